@@ -1,0 +1,78 @@
+#include "foundation/AppPaths.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include "platform/Bundle.h"
+#include "platform/Folders.h"
+
+namespace {
+
+std::optional<QString> findTestHome()
+{
+    const QString home = qEnvironmentVariable("QUORVANE_TEST_HOME");
+    if (kIsReleaseVariant || home.isEmpty())
+        return std::nullopt;
+    return home;
+}
+
+int findEnginePort()
+{
+    if (kIsReleaseVariant)
+        return 8787;
+    if (!kTestHome)
+        return 8788;
+    static const QRegularExpression number("^[+-]?[0-9]+$");
+    const QString port = qEnvironmentVariable("QUORVANE_TEST_PORT");
+    bool fits = false;
+    const int value = port.toInt(&fits);
+    return fits && number.match(port).hasMatch() ? value : 8789;
+}
+
+}
+
+const bool kIsReleaseVariant = platform::bundle::identifier() == "com.quorvane.app";
+const QString kBundleID = kIsReleaseVariant ? "com.quorvane.app" : "com.quorvane.app.dev";
+const std::optional<QString> kTestHome = findTestHome();
+
+const QString kVariantSuffix = kIsReleaseVariant ? "" : " Dev";
+const QString kVariantSlug = kIsReleaseVariant ? "" : "-dev";
+
+const QString kSupportDir
+    = kTestHome ? *kTestHome + "/support" : platform::dataHome() + "/Quorvane" + kVariantSuffix;
+const QString kSocketPath = kSupportDir + "/tts.sock";
+const QString kVenvPython = kSupportDir + "/venv/bin/python3";
+const QString kEngineAgentLabel = kIsReleaseVariant ? "com.quorvane.engine" : "com.quorvane.engine.dev";
+const QString kEngineAgentPlist = kTestHome
+    ? *kTestHome + "/no-agent.plist"
+    : platform::configHome() + "/systemd/user/" + kEngineAgentLabel + ".service";
+const int kEnginePort = findEnginePort();
+const QString kEngineHTTP = "http://127.0.0.1:" + QString::number(kEnginePort);
+const QString kServerScript = bundledResource("tts_server.py");
+const QString kSetupScript = bundledResource("setup-env.sh");
+const QString kFetchWhisperScript = bundledResource("fetch-whisper.sh");
+
+platform::Defaults& standardDefaults()
+{
+    static platform::Defaults& store = *new platform::Defaults(
+        kBundleID, platform::homeFolder() + "/.config/quorvane" + kVariantSlug);
+    return store;
+}
+
+platform::Defaults& defaults()
+{
+    if (!kTestHome)
+        return standardDefaults();
+    static platform::Defaults& store = *new platform::Defaults(QDir(*kTestHome).absoluteFilePath("defaults"), {});
+    return store;
+}
+
+QString bundledResource(const QString& name)
+{
+    return platform::bundle::resource("engine/" + name).value_or(QDir::currentPath() + "/engine/" + name);
+}
+
+QString speedTitle(double speed)
+{
+    return QString::number(speed, 'g', 6) + 'x';
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include <QHash>
+#include <QLocale>
+#include <QString>
+#include <QVariant>
+
+// The languages that the interface speaks, in the order in which they are listed.
+enum class AppLanguage { English, Japanese, Chinese, Korean, Spanish };
+
+namespace AppLanguages {
+
+inline constexpr std::array kAll { AppLanguage::English, AppLanguage::Japanese, AppLanguage::Chinese,
+    AppLanguage::Korean, AppLanguage::Spanish };
+
+QString rawValue(AppLanguage language);                     // "en", "ja", "zh-Hans", "ko", "es"
+std::optional<AppLanguage> fromRawValue(const QString& value);
+QString nativeName(AppLanguage language);
+QString locale(AppLanguage language);                       // for platform/Unicode.h
+QString readingLocale(AppLanguage language);                // "en-US", "ja-JP", ...
+
+// The interface language for any language tag; English for those it does not speak.
+AppLanguage resolve(const QString& tag);
+AppLanguage system();
+
+}
+
+// Holds the current interface language and its texts. `use` runs on the main thread, look-ups on any.
+namespace L10n {
+
+inline const QString kLanguageChanged = QStringLiteral("quorvane.appLanguageChanged");
+
+AppLanguage language();
+void use(AppLanguage language);
+QHash<QString, QString> load(AppLanguage language);
+void rememberForSystem(AppLanguage language);
+
+QString string(const QString& english);
+
+// Fills "%@" (texts), "%d" (whole numbers), "%.1f" (numbers) and "%1$@"-like places.
+QString format(const QString& english, const QVariantList& arguments);
+
+}
+
+// The text in the current interface language; the English text when there is no translation.
+inline QString L(const QString& english)
+{
+    return L10n::string(english);
+}
+
+template <typename... Arguments>
+    requires(sizeof...(Arguments) > 0)
+QString L(const QString& english, const Arguments&... arguments)
+{
+    return L10n::format(english, { QVariant(arguments)... });
+}

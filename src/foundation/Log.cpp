@@ -1,0 +1,79 @@
+#include "foundation/Log.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <QDateTime>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include "foundation/AppPaths.h"
+#include "platform/Folders.h"
+
+namespace Log {
+
+namespace {
+
+QString findUrl()
+{
+    if (kTestHome)
+        return *kTestHome + "/quorvane.log";
+    return platform::stateHome() + "/quorvane/Quorvane" + kVariantSuffix + ".log";
+}
+
+// The folder of a test home is not ours to make.
+void makeFolder(const QString& folder)
+{
+    if (kTestHome)
+        return;
+    QDir().mkpath(QFileInfo(folder).path());
+    mkdir(QFile::encodeName(folder).constData(), 0700);
+}
+
+// One write call: entries of several threads and processes never mix.
+void append(int file, const QByteArray& entry)
+{
+    [[maybe_unused]] const ssize_t written = ::write(file, entry.constData(), size_t(entry.size()));
+}
+
+}
+
+std::function<void(const QString&)> connectTap;
+
+const QString& url()
+{
+    static const QString& path = *new QString(findUrl());
+    return path;
+}
+
+void write(const QString& text)
+{
+    const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss.zzz");
+    const QByteArray entry = (time + ' ' + text + '\n').toUtf8();
+    append(STDERR_FILENO, entry);
+
+    const QByteArray path = QFile::encodeName(url());
+    constexpr int kAppend = O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC;
+    int file = open(path.constData(), kAppend, 0600);
+    if (file < 0) {
+        makeFolder(QFileInfo(url()).path());
+        file = open(path.constData(), kAppend, 0600);
+    }
+    if (file < 0)
+        return;
+    append(file, entry);
+    close(file);
+}
+
+void connect(const QString& text)
+{
+    const QString line = "connect: " + text;
+    if (connectTap)
+        connectTap(line);
+    else
+        write(line);
+}
+
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include <QJsonObject>
+#include <QString>
+
+#include "foundation/KeyCombo.h"
+#include "foundation/L10n.h"
+#include "foundation/VoiceModel.h"
+
+// One declared reading language with its voice.
+struct LanguagePref {
+    QString code;
+    Provider provider = Provider::Kokoro;
+    QString voice;
+
+    bool operator==(const LanguagePref&) const = default;
+};
+
+// A word of the user's own: how it is written, how it is said, and in which language (empty: all).
+struct VocabEntry {
+    QString term;
+    QString say;
+    QString lang;
+
+    bool operator==(const VocabEntry&) const = default;
+};
+
+enum class HaloWorkingStyle { Spinner, Sweep, Off };
+
+// All settings of the user in one value. Its JSON keys are its field names.
+struct Prefs {
+    QString voice = "bf_emma";
+    double speed = 1.0;
+    std::vector<LanguagePref> languages;
+    bool showInDock = true;
+    QString appearance = "system";
+    bool renderMarkdown = true;
+    double textScale = 1.0;
+    bool followAlong = true;
+    double panelOpacity = 1.0;
+    QString highlightColor = "green";
+    QString panelFrame;
+    QString homeFrame;
+    bool hasSeenWelcome = false;
+    bool triedRead = false;
+    bool triedDictation = false;
+    bool onboardingDone = false;
+    bool startedEarly = false;
+    QString lastRunVersion;
+    QString acceptedTermsVersion;
+    QString acceptedTermsAt;
+    bool naturalVoicesAdopted = false;
+    bool languagesConfirmed = false;
+    bool dictationEnabled = true;
+    QString dictationHotkey = "rightOption";
+    bool toggleDictation = false;
+    QString dictationLanguage = "en";
+    bool removeFillers = true;
+    bool keepTranscriptOnClipboard = false;
+    bool separateShortcuts = true;
+    KeyCombo readShortcut = KeyCombo::defaultRead();
+    bool halo = true;
+    HaloWorkingStyle workingIndicator = HaloWorkingStyle::Spinner;
+    bool liveTyping = false;
+    bool liveTypingMigrated = true;
+    std::vector<VocabEntry> vocabularyEntries;
+    QString vocabulary;
+    QString replacements;
+    KeyCombo voiceKey = KeyCombo::defaultVoice();
+
+    bool operator==(const Prefs&) const = default;
+
+    // Never fails: what a key does not hold rightly keeps its default.
+    static Prefs fromJson(const QJsonValue& json);
+    QByteArray toJson() const;
+
+    std::vector<QString> dictationLanguages() const;
+    std::vector<QString> vocabularyTerms() const;
+    std::vector<QString> vocabularyTerms(const QString& language) const;
+    std::vector<VocabEntry> pronunciations() const;
+    std::vector<std::pair<QString, QString>> replacementPairs() const;
+
+    // The interface language that the settings imply.
+    AppLanguage displayLanguage() const;
+
+    // This edited copy with what only the live record knows.
+    Prefs fromSettings(const Prefs& live) const;
+
+    // Makes the language readable: replaces the declared entry of the same language, else adds one at the end.
+    void declare(const LanguagePref& language);
+};

@@ -1,0 +1,93 @@
+#include "platform/Folders.h"
+
+#include <cstdlib>
+
+#include <unistd.h>
+
+#include <QDir>
+#include <QFile>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+namespace platform {
+
+namespace {
+
+// The start time tells a process from a later one with the same number.
+QString processName(const QString& pid)
+{
+    QFile stat("/proc/" + pid + "/stat");
+    if (!stat.open(QIODevice::ReadOnly))
+        return {};
+    const QString line = QString::fromUtf8(stat.readAll());
+    constexpr int kStartTime = 19;      // fields after the name in brackets
+    return pid + '-' + line.mid(line.lastIndexOf(')') + 2).section(' ', kStartTime, kStartTime);
+}
+
+void removeOrphans(const QDir& folder)
+{
+    for (const QString& name : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (processName(name.section('-', 0, 0)) != name)
+            QDir(folder.filePath(name)).removeRecursively();
+}
+
+QString makeTemporaryFolder()
+{
+    const QString all = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/quorvane/tmp";
+    constexpr auto kOwnerOnly = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    QDir().mkpath(all);
+    QFile::setPermissions(all, kOwnerOnly);
+    removeOrphans(QDir(all));
+    const QString own = all + '/' + processName(QString::number(getpid()));
+    QDir().mkdir(own, kOwnerOnly);
+    const auto remove = [] { QDir(temporaryFolder()).removeRecursively(); };
+    std::atexit(remove);
+    std::at_quick_exit(remove);
+    return own;
+}
+
+}
+
+QString homeFolder()
+{
+    return QDir::homePath();
+}
+
+QString dataHome()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+}
+
+QString configHome()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+}
+
+QString stateHome()
+{
+    const QString chosen = qEnvironmentVariable("XDG_STATE_HOME");
+    return QDir::isAbsolutePath(chosen) ? chosen : homeFolder() + "/.local/state";
+}
+
+QString runtimeFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+}
+
+QString temporaryFolder()
+{
+    // Never destroyed: it is read when the process ends.
+    static const QString& folder = *new QString(makeTemporaryFolder());
+    return folder;
+}
+
+bool writeAtomically(const QString& path, const QByteArray& content)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    file.write(content);
+    return file.commit();
+}
+
+}

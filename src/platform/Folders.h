@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+namespace platform {
+
+QString homeFolder();
+QString dataHome();
+QString configHome();
+QString stateHome();
+QString runtimeFolder();
+
+// A folder of this process alone (mode 0700, on disk), removed when the process ends normally. The first call
+// removes those of processes that no longer run.
+QString temporaryFolder();
+
+// Replaces the file whole or leaves the old one: the new content is on disk before it takes the name.
+bool writeAtomically(const QString& path, const QByteArray& content);
+
+}

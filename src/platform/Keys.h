@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+#include <QString>
+
+namespace platform {
+
+// Modifier bits of key events. Virtual key codes and these bits are the program's own; one table maps them to the
+// keys of this system.
+enum KeyFlag : uint64_t {
+    kShiftFlag = 0x20000,
+    kControlFlag = 0x40000,
+    kOptionFlag = 0x80000,
+    kCommandFlag = 0x100000,
+    kFunctionFlag = 0x800000,
+    kModifierFlags = kShiftFlag | kControlFlag | kOptionFlag | kCommandFlag,
+};
+
+struct KeyEvent {
+    enum class Type { KeyDown, KeyUp, FlagsChanged };
+
+    Type type = Type::KeyDown;
+    int64_t keyCode = 0;        // virtual key code
+    uint64_t flags = 0;         // KeyFlag bits held after the event
+    int64_t userData = 0;       // travels with events that the program posts; 0 for all others
+    QString characters;         // what the key writes without modifiers other than Shift; only for the program's own windows
+};
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include <sys/types.h>
+
+#include <QProcessEnvironment>
+#include <QString>
+#include <QStringList>
+
+namespace platform {
+
+// Whether a process with that id exists. A child of ours that has ended does not count.
+bool processExists(pid_t pid);
+
+// Ends this process at once: what it printed is written out, its temporary folder is removed, and no other thread
+// is waited for.
+[[noreturn]] void endProcess(int status);
+
+// A child process, reaped by itself when it ends. It goes on when this object dies.
+class ChildProcess {
+public:
+    struct Options {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        QString outputFile;         // receives output and errors, appended; empty: they are dropped
+        bool ownSession = false;    // outlives this program and its terminal
+    };
+
+    // None when the program cannot be started. Any thread.
+    static std::unique_ptr<ChildProcess> start(const QString& program, const QStringList& arguments, const Options& options);
+
+    ~ChildProcess();
+
+    pid_t pid() const;
+    bool isRunning() const;
+
+    // The exit status; a child ended by a signal gives 128 + its number. None when it still runs after the seconds.
+    std::optional<int> waitForExit(double seconds) const;
+
+    // Asks the child and all that it started to end (`ownSession` only), else the child alone.
+    void terminate();
+
+private:
+    struct State;
+    explicit ChildProcess(std::shared_ptr<State> state);
+    std::shared_ptr<State> m_state;
+};
+
+}
