@@ -1,0 +1,100 @@
+"""One request in, the files of its sound and of its word times out."""
+
+import json
+import logging
+import tempfile
+import time
+import wave
+from pathlib import Path
+
+from speech.respelling import SpokenText
+from speech.settings import Settings
+from speech.sound import Abandoned, Sound, Synthesiser
+from speech.voices import Voice
+from speech.words import timed_words
+
+log = logging.getLogger("speech")
+
+# The program takes its files away at once. What is older than this was left behind.
+_KEPT_SECONDS = 600
+
+
+class Refused(Exception):
+    """The request cannot be spoken; the text says why."""
+
+
+class Narrator:
+    def __init__(self, synthesisers: list[Synthesiser], settings: Settings, folder: Path) -> None:
+        self.voices = [voice for synthesiser in synthesisers for voice in synthesiser.voices]
+        self._speakers = {voice.id: (synthesiser, voice) for synthesiser in synthesisers for voice in synthesiser.voices}
+        self._settings = settings
+        self._folder = folder
+        folder.mkdir(mode=0o700, parents=True, exist_ok=True)
+        self._sweep()
+
+    def render(self, request: object, abandoned: Abandoned) -> dict[str, str]:
+        """Gives the paths of the files; raises Refused for a request that cannot be spoken."""
+        text, voice_id, speed = _read(request)
+        if voice_id not in self._speakers:
+            raise Refused(f"no voice {voice_id}")
+        synthesiser, voice = self._speakers[voice_id]
+        self._sweep()
+        began = time.monotonic()
+        spoken = SpokenText(text, self._settings.pronunciations, voice.language)
+        sound = synthesiser.speak(spoken.spoken, voice, speed, abandoned)
+        if abandoned():
+            raise Refused("nobody waits for it any more")
+        files = {"audio_file": self._write_sound(sound)}
+        if sound.marks:
+            files["words_file"] = self._write_words(timed_words(text, spoken.written_marks(sound.marks), sound.duration))
+        _report(voice, text, sound, time.monotonic() - began)
+        return files
+
+    def discard(self, files: dict[str, str]) -> None:
+        for path in files.values():
+            Path(path).unlink(missing_ok=True)
+
+    def _write_sound(self, sound: Sound) -> str:
+        with self._new_file(".wav") as file, wave.open(file, "wb") as out:
+            out.setnchannels(1)
+            out.setsampwidth(2)
+            out.setframerate(sound.rate)
+            out.writeframes(sound.samples)
+        return file.name
+
+    def _write_words(self, words: list[dict]) -> str:
+        with self._new_file(".json") as file:
+            file.write(json.dumps(words, ensure_ascii=False).encode("utf-8", "replace"))
+        return file.name
+
+    def _new_file(self, suffix: str):
+        return tempfile.NamedTemporaryFile(dir=self._folder, suffix=suffix, delete=False)
+
+    def _sweep(self) -> None:
+        oldest = time.time() - _KEPT_SECONDS
+        for path in self._folder.iterdir():
+            try:
+                if path.stat().st_mtime < oldest:
+                    path.unlink()
+            except FileNotFoundError:
+                pass  # the program was faster
+
+
+def _read(request: object) -> tuple[str, str, float]:
+    if not isinstance(request, dict):
+        raise Refused("the request is no object")
+    text, voice = request.get("text"), request.get("voice")
+    if not isinstance(text, str) or not isinstance(voice, str):
+        raise Refused("text and voice are needed")
+    try:
+        speed = float(request.get("speed", 1))
+    except (TypeError, ValueError):
+        raise Refused("speed is no number") from None
+    if not 0.25 <= speed <= 4:
+        raise Refused("speed is out of range")
+    return text, voice, speed
+
+
+def _report(voice: Voice, text: str, sound: Sound, seconds: float) -> None:
+    timed = "with word times" if sound.marks else "without word times"
+    log.info("%s: %d characters, %.2f s of sound in %.3f s, %s", voice.id, len(text), sound.duration, seconds, timed)
