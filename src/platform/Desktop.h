@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// The desktop around the program's windows. Main thread only.
+namespace platform::desktop {
+
+// Wishes to the window manager. They hold for a window not yet shown, too.
+void keepAbove(QWidget& window, bool above);
+void showOnAllDesktops(QWidget& window, bool all);
+
+// Shows the window on the current desktop, above the others, with or without the keyboard.
+void bringForward(QWidget& window, bool takeKeyboard);
+
+bool isOnCurrentDesktop(const QWidget& window);
+
+// Whether transparent parts of a window show what is below. Without it they are black.
+bool hasCompositor();
+
+// The user's wishes for all programs.
+bool prefersDark();
+bool prefersStillness();        // no animation
+
+// Posted (platform/Notifications.h) on the main thread.
+inline const QString kCurrentDesktopChanged = QStringLiteral("desktop.currentChanged");
+inline const QString kCompositorChanged = QStringLiteral("desktop.compositorChanged");
+inline const QString kWishesChanged = QStringLiteral("desktop.wishesChanged");
+
+}
