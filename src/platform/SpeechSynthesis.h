@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+#include <QString>
+
+#include "platform/Unicode.h"
+
+// Speech of the system's voices (SystemVoices.h) as samples instead of sound.
+namespace platform::speech {
+
+// Rates count from `kNormalRate`; `kRatePerSpeed` of them make speech once as fast again.
+inline constexpr float kMinimumRate = 0.4F;
+inline constexpr float kNormalRate = 0.5F;
+inline constexpr float kMaximumRate = 0.75F;
+inline constexpr float kSpeedPerRate = 5.85F;
+
+// Called in the order of the sound on the thread that all speech shares, which waits for each call.
+struct Listener {
+    std::function<bool(std::span<const int16_t> samples, int sampleRate)> onSound;      // false ends the speech
+    std::function<void(unicode::Span word)> onWord;     // begins exactly after the sound given so far
+    std::function<void()> onFinish;                     // always, and last
+};
+
+// Returns at once.
+void speak(const QString& text, const QString& voice, float rate, Listener listener);
+
+}

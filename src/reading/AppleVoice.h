@@ -1,0 +1,79 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <variant>
+#include <vector>
+
+#include <QHash>
+#include <QString>
+
+#include "foundation/TextRange.h"
+#include "platform/SerialQueue.h"
+#include "platform/Sound.h"
+
+// A word of a spoken text and the second at which it begins.
+struct WordMark {
+    TextRange range;
+    double start = 0;
+
+    bool operator==(const WordMark&) const = default;
+};
+
+struct SpokenAudio {
+    platform::Sound sound;
+    std::vector<WordMark> words;
+
+    double duration() const { return sound.seconds(); }
+};
+
+struct AppleVoiceError {
+    enum class Kind { UnknownVoice, ProducedNothing };
+    Kind kind = Kind::ProducedNothing;
+    QString voice;
+
+    QString description() const;
+
+    bool operator==(const AppleVoiceError&) const = default;
+};
+
+// Renders one text with a system voice into memory. The end of the speech is an empty buffer, or the finish signal
+// alone; buffers that come after that signal are waited for.
+class AppleVoice : public std::enable_shared_from_this<AppleVoice> {
+public:
+    using Result = std::variant<SpokenAudio, AppleVoiceError>;
+    using Completion = std::function<void(Result)>;
+
+    // How a check has the synthesiser signal the end.
+    enum class EndSignalTest { Off, IgnoreEndBuffer, DeliverLate, DeliverLateSlow };
+
+    static constexpr double drainGrace = 0.05;
+    static constexpr double drainLimit = 2.0;
+    static constexpr double slowDeliveryHold = 0.12;
+    static constexpr float ratePerSpeed = 5.85F;
+
+    // Returns at once. The completion is called once, on a thread of its own, or before the return when the voice is
+    // not installed.
+    static void speak(const QString& text, const QString& voiceID, double speed, std::optional<EndSignalTest> endTest,
+        Completion completion);
+
+    static float rate(double speed);
+    static bool keepsDraining(bool hasAudio, double quietFor, double waited);
+    static EndSignalTest endSignalTest(const QHash<QString, QString>& environment, bool isRelease);
+    static qint64 framesAfterCompletion();
+
+    // All sounds one after another at the rate of the first; none for an empty list.
+    static std::optional<platform::Sound> concatenate(std::vector<platform::Sound> sounds);
+
+    explicit AppleVoice(std::optional<EndSignalTest> endTest = std::nullopt);
+
+    // Must be held by a shared pointer; holds itself until a second after the result.
+    void run(const QString& text, const QString& voiceID, double speed, Completion completion);
+
+    // What the synthesiser calls, for checks that play its part.
+    static std::shared_ptr<AppleVoice> byHand(Completion completion);
+    void feed(platform::Sound buffer);
+    void finishSynthesis();
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include <QString>
+
+#include "foundation/Prefs.h"
+#include "foundation/TimedText.h"
+#include "reading/AppleVoice.h"
+#include "reading/SpokenText.h"
+#include "reading/Stitcher.h"
+
+// Turns a language run of a sentence into sound with timed words. `offset` is always the run's place in the whole text.
+namespace RunSynthesizer {
+
+// Where the word times of a run come from: the speech engine, listening to the sound, or nowhere (one word spans it).
+enum class WordSource { Engine, Aligned, Block };
+
+QString rawValue(WordSource source);
+std::optional<WordSource> fromRawValue(const QString& value);
+
+inline constexpr double minLastWord = 0.15;
+inline constexpr double lastMarkAtEnd = 0.02;
+
+// The user's pronunciations for system voices; the stored settings' unless a check puts its own here.
+extern std::function<std::vector<VocabEntry>()> vocabulary;
+
+// None when no sound could be made. Blocks for as long as the voice takes: never on the main thread.
+std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords);
+
+// The language's own voice when it is installed, else the best of its language, else its own.
+QString appleVoiceID(const LanguagePref& language);
+
+using Align = std::function<std::vector<TimedText>()>;
+
+// Asks `align` only when the engine's words are missing.
+std::pair<std::vector<Word>, WordSource> kokoroWords(std::vector<Word> engineWords, const QString& text, qsizetype offset,
+    double duration, const Align& align);
+
+// Adds words for letters and digits that lie in no timed word.
+std::vector<Word> fillGaps(const std::vector<Word>& words, const QString& text, qsizetype offset, double duration);
+
+std::vector<Word> appleWords(const std::vector<WordMark>& marks, const QString& text, qsizetype offset, double duration);
+
+// Marks of the spoken text as marks of the written one.
+std::vector<WordMark> writtenMarks(const std::vector<WordMark>& marks, const SpokenText& text);
+
+// The file lies in a folder of its own, which whoever asked for it removes.
+std::optional<QString> writeWAV(const platform::Sound& sound);
+void removeWAV(const QString& path);
+
+std::optional<platform::Sound> readWAV(const QString& path);
+
+}
