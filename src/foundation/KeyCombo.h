@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 
+#include <QByteArray>
 #include <QJsonValue>
 #include <QString>
 
@@ -42,7 +43,7 @@ struct KeyCombo {
     QString displayLabel() const;
 
     static std::optional<KeyCombo> fromJson(const QJsonValue& value);
-    QJsonValue toJson() const;
+    QByteArray toJson() const;
 };
 
 namespace SystemShortcuts {

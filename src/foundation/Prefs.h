@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <utility>
 #include <vector>
 
-#include <QJsonObject>
+#include <QByteArray>
+#include <QJsonValue>
 #include <QString>
 
 #include "foundation/KeyCombo.h"
@@ -16,6 +18,9 @@ struct LanguagePref {
     Provider provider = Provider::Kokoro;
     QString voice;
 
+    static std::optional<LanguagePref> fromJson(const QJsonValue& value);
+    QByteArray toJson() const;
+
     bool operator==(const LanguagePref&) const = default;
 };
 
@@ -25,9 +30,13 @@ struct VocabEntry {
     QString say;
     QString lang;
 
+    static std::optional<VocabEntry> fromJson(const QJsonValue& value);
+    QByteArray toJson() const;
+
     bool operator==(const VocabEntry&) const = default;
 };
 
+// How the glow at the screen's edge shows that a take is being worked on.
 enum class HaloWorkingStyle { Spinner, Sweep, Off };
 
 // All settings of the user in one value. Its JSON keys are its field names.
@@ -89,6 +98,6 @@ struct Prefs {
     // This edited copy with what only the live record knows.
     Prefs fromSettings(const Prefs& live) const;
 
-    // Makes the language readable: replaces the declared entry of the same language, else adds one at the end.
-    void declare(const LanguagePref& language);
+    // Takes the list of reading languages as the user left it; the first one's engine voice becomes the voice.
+    void declare(const std::vector<LanguagePref>& declared);
 };
