@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+
+#include "foundation/VoiceModel.h"
+#include "panel/HomeState.h"
+#include "panel/Paper.h"
+
+class Label;
+class PopUpButton;
+class QVBoxLayout;
+class Spinner;
+class VoicePickerButton;
+
+// What the panel shows while nothing is read: how the program does, its two actions with their shortcuts, and what was
+// said and read last. It draws a `HomeState` and reports what the user does.
+class HomeView : public PaperView {
+public:
+    enum class Permission { Accessibility, Microphone };
+
+    static constexpr int titleBarHeight = 26;
+
+    explicit HomeView(QWidget* parent = nullptr);
+
+    std::function<void(const QString& text)> onReplay;
+    std::function<void(HistoryKind kind)> onClearHistory;      // the user has confirmed it
+    std::function<void(const QString& text)> onCopy;
+    std::function<void()> onSettings;
+    std::function<void()> onQuit;
+    std::function<void(Permission permission)> onGrant;
+    std::function<void()> onInstallUpdate;
+    std::function<void(const QString& voice)> onVoice;
+    std::function<void(double speed)> onSpeed;
+
+    void apply(const HomeState& state);
+    const HomeState& state() const { return m_state; }
+
+    void setVoices(const std::vector<VoiceOption>& voices, const QString& selected);
+    void select(double speed);                  // one that is not offered changes nothing
+    VoicePickerButton& voicePicker() const { return *m_voicePicker; }
+
+    // The height at which nothing is cut and nothing is left over.
+    int fittingHeight(int width) const;
+
+    // How long ago: "now", "5m", "3h", "2d".
+    static QString relative(const QDateTime& date);
+
+private:
+    void build();
+    void refreshRows();
+    void refreshHistory();
+    void addHistory(HistoryKind kind);
+    void clearHistory(HistoryKind kind);
+
+    HomeState m_state;
+    PaperView* m_statusDot;
+    Label* m_statusTitle;
+    Label* m_statusDetail;
+    Spinner* m_spinner;
+    QVBoxLayout* m_rows;
+    QVBoxLayout* m_recentList;
+    VoicePickerButton* m_voicePicker;
+    PopUpButton* m_speedPopup;
+};
