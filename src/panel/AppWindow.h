@@ -6,17 +6,7 @@
 #include <QWidget>
 
 #include "foundation/Color.h"
-
-// The light or dark look that a view is drawn in: that of its window, else the whole program's.
-namespace Appearances {
-
-Appearance of(const QWidget* view);
-Appearance program();
-
-// "light", "dark"; anything else follows the desktop.
-void useForProgram(const QString& setting);
-
-}
+#include "panel/Appearances.h"
 
 // A window with a title band of our own and no frame of the window manager's: the frame that is set is exactly the
 // frame read back, and the whole window can be drawn without being shown.
