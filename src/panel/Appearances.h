@@ -1,10 +1,8 @@
 #pragma once
 
-#include <QFont>
 #include <QPalette>
 #include <QString>
 
-#include "foundation/AttributedText.h"
 #include "foundation/Color.h"
 
 class QWidget;
@@ -28,7 +26,3 @@ QPalette palette(Appearance appearance);
 
 // The colour in which the view draws it now.
 QColor resolved(const Color& color, const QWidget* view);
-
-// The program's own typeface, in whole pixels, with the glyph forms of the interface language.
-QFont uiFont(const TextFont& font);
-QFont uiFont(double size, TextFont::Weight weight = TextFont::Weight::Regular);
