@@ -2,19 +2,23 @@
 
 #include <map>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include <QString>
 
 #include "foundation/VoiceModel.h"
+#include "platform/SystemVoices.h"
 
 namespace ProviderRegistry {
 
 // The system's installed voices by language tag, the best first. Read afresh at each call; any thread.
-std::map<QString, std::vector<VoiceOption>> appleVoices();
+std::map<QString, std::vector<VoiceOption>> appleVoices(
+    const std::vector<platform::SystemVoice>& installed = platform::systemVoices());
 
 // The best system voice for a tag: of exactly that language and region, else of the language.
-std::optional<QString> bestAppleVoice(const QString& tag);
+std::optional<QString> bestAppleVoice(
+    const QString& tag, const std::vector<platform::SystemVoice>& installed = platform::systemVoices());
 
 // Whether the system offers better voices for the tag to download.
 bool offersAppleUpgrade(const QString& tag);

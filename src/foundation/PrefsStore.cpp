@@ -1,0 +1,224 @@
+#include "foundation/PrefsStore.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include <QDir>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "foundation/AppPaths.h"
+#include "foundation/Log.h"
+#include "foundation/SystemVoices.h"
+#include "platform/Folders.h"
+#include "platform/Unicode.h"
+
+namespace PrefsStore {
+
+namespace {
+
+// Held while loading with its repairs and while saving: no repair may write over what was saved meanwhile.
+std::mutex& fileMutex()
+{
+    static std::mutex& mutex = *new std::mutex;
+    return mutex;
+}
+
+void replaceFile(const QByteArray& content)
+{
+    QDir().mkpath(dir());
+    platform::writeAtomically(path(), content);
+}
+
+struct Stored {
+    QByteArray content;
+    bool isReadable = true;     // a file that is there and cannot be read is never replaced by a repair
+
+    bool operator==(const Stored&) const = default;
+};
+
+Stored read()
+{
+    QFile file(path());
+    if (!file.open(QIODevice::ReadOnly))
+        return { {}, !file.exists() };
+    return { file.readAll(), true };
+}
+
+// A slip while editing the file must not cost the user's words and languages: what is no JSON is kept beside it.
+void keepDamaged(const QByteArray& content)
+{
+    const QString copy = path() + ".damaged";
+    if (platform::writeAtomically(copy, content))
+        Log::write("settings: the file is damaged and starts anew; its old text is in " + copy);
+}
+
+QString repairedDictationLanguage(const QString& stored)
+{
+    const QString language = stored.trimmed().toLower();
+    return language.size() == 2 || language == "auto" ? language : "en";
+}
+
+void repairValues(Prefs& prefs)
+{
+    static const Prefs fresh;
+    if (prefs.voice.isEmpty())
+        prefs.voice = fresh.voice;
+    if (std::find(kSpeeds.begin(), kSpeeds.end(), prefs.speed) == kSpeeds.end())
+        prefs.speed = fresh.speed;
+    if (!QStringList { "system", "light", "dark" }.contains(prefs.appearance))
+        prefs.appearance = fresh.appearance;
+    if (!KeyCombo::holdableLabel(prefs.voiceKey.keyCode))
+        prefs.voiceKey = fresh.voiceKey;
+    prefs.dictationLanguage = repairedDictationLanguage(prefs.dictationLanguage);
+}
+
+// The vocabulary was once a text with one term a line.
+bool moveOldVocabulary(Prefs& prefs)
+{
+    if (!prefs.vocabularyEntries.empty() || prefs.vocabulary.isEmpty())
+        return false;
+    for (const QString& line : prefs.vocabulary.split('\n'))
+        if (const QString term = line.trimmed(); !term.isEmpty())
+            prefs.vocabularyEntries.push_back({ term, {}, {} });
+    prefs.vocabulary.clear();
+    return true;
+}
+
+bool isBlank(const LanguagePref& language)
+{
+    return language.code.isEmpty() || language.voice.isEmpty();
+}
+
+bool repairLanguages(Prefs& prefs)
+{
+    const bool hadNone = prefs.languages.empty();
+    if (hadNone)
+        prefs.languages = { { ProviderRegistry::languageForKokoroVoice(prefs.voice), Provider::Kokoro, prefs.voice } };
+    std::erase_if(prefs.languages, isBlank);
+    if (prefs.languages.empty())
+        prefs.languages = { { "en-GB", Provider::Kokoro, "bf_emma" } };
+    return hadNone;
+}
+
+std::optional<LanguagePref> voiceForDictation(const QString& language)
+{
+    if (const auto cached = ProviderRegistry::cachedKokoroVoice(language))
+        return LanguagePref { cached->first, Provider::Kokoro, cached->second };
+    std::optional<platform::SystemVoice> best;
+    for (const platform::SystemVoice& voice : platform::systemVoices())
+        if (voice.language.startsWith(language + '-') && !voice.novelty && (!best || voice.quality > best->quality))
+            best = voice;
+    return best ? std::optional(LanguagePref { best->language, Provider::Apple, best->identifier }) : std::nullopt;
+}
+
+// Dictation once had a language of its own; now it follows the declared ones.
+bool declareOldDictationLanguage(Prefs& prefs)
+{
+    const std::vector<QString> spoken = prefs.dictationLanguages();
+    const bool isDeclared = std::find(spoken.begin(), spoken.end(), prefs.dictationLanguage) != spoken.end();
+    if (prefs.dictationLanguage == "auto" || isDeclared)
+        return false;
+    if (const auto added = voiceForDictation(prefs.dictationLanguage); added && !isBlank(*added))
+        prefs.languages.push_back(*added);
+    return true;
+}
+
+bool speaks(const LanguagePref& declared, AppLanguage language)
+{
+    return AppLanguages::resolve(declared.code) == language;
+}
+
+std::vector<LanguagePref> with(const LanguagePref& first, std::vector<LanguagePref> languages)
+{
+    languages.insert(languages.begin(), first);
+    return languages;
+}
+
+}
+
+const QString& dir()
+{
+    static const QString folder
+        = kTestHome ? *kTestHome + "/config" : platform::homeFolder() + "/.config/quorvane" + kVariantSlug;
+    return folder;
+}
+
+const QString& path()
+{
+    static const QString file = dir() + "/config.json";
+    return file;
+}
+
+void save(const Prefs& prefs)
+{
+    const std::lock_guard lock(fileMutex());
+    replaceFile(prefs.toJson());
+}
+
+Prefs load()
+{
+    const std::lock_guard lock(fileMutex());
+    const Stored stored = read();
+    const QJsonDocument document = QJsonDocument::fromJson(stored.content);
+    Prefs prefs = Prefs::fromJson(document.object());
+    repairValues(prefs);
+    bool mustLast = moveOldVocabulary(prefs);
+    mustLast |= repairLanguages(prefs);
+    mustLast |= declareOldDictationLanguage(prefs);
+
+    // Another process of the program may have saved since.
+    const QByteArray repaired = prefs.toJson();
+    if (!mustLast || !stored.isReadable || repaired == stored.content || read() != stored)
+        return prefs;
+    if (document.isNull() && !stored.content.trimmed().isEmpty())
+        keepDamaged(stored.content);
+    replaceFile(repaired);
+    return prefs;
+}
+
+std::vector<LanguagePref> seededForMac(
+    const std::vector<LanguagePref>& languages, const QString& systemLanguage, const VoiceFinder& voiceFor)
+{
+    const bool isUntouchedEnglish = languages.size() == 1 && languages.front().code.startsWith("en");
+    const QString code = systemLanguage.left(2).toLower();
+    if (!isUntouchedEnglish || code.isEmpty() || code == "en")
+        return languages;
+    const auto found = voiceFor(systemLanguage);
+    return found ? with(*found, languages) : languages;
+}
+
+std::vector<LanguagePref> promoting(
+    const std::vector<LanguagePref>& languages, AppLanguage language, const VoiceFinder& voiceFor)
+{
+    const auto declared = std::find_if(
+        languages.begin(), languages.end(), [language](const LanguagePref& pref) { return speaks(pref, language); });
+    if (declared != languages.end()) {
+        std::vector<LanguagePref> reordered = languages;
+        const auto first = reordered.begin();
+        std::rotate(first, first + (declared - languages.begin()), first + (declared - languages.begin()) + 1);
+        return reordered;
+    }
+    const auto found = voiceFor(AppLanguages::readingLocale(language));
+    return found ? with(*found, languages) : languages;
+}
+
+std::optional<LanguagePref> macVoice(const QString& tag)
+{
+    // Language, script, region: "zh-Hans-CN".
+    static const platform::unicode::Regex parts("^([A-Za-z]{2,3})(?:[-_][A-Za-z]{4})?(?:[-_]([A-Za-z]{2}|[0-9]{3}))?(?![A-Za-z0-9])");
+    const auto match = parts.first(tag);
+    const auto part = [&](size_t group) { return match ? tag.mid((*match)[group].at, (*match)[group].length) : QString(); };
+    const QString language = match ? part(1).toLower() : tag.left(2);
+    if (const auto cached = ProviderRegistry::cachedKokoroVoice(language))
+        return LanguagePref { cached->first, Provider::Kokoro, cached->second };
+
+    const QString region = part(2).toUpper();
+    const auto best = ProviderRegistry::bestAppleVoice(region.isEmpty() ? language : language + '-' + region);
+    const auto spoken = best ? ProviderRegistry::installedAppleVoiceLanguage(*best) : std::nullopt;
+    return spoken ? std::optional(LanguagePref { *spoken, Provider::Apple, *best }) : std::nullopt;
+}
+
+}
