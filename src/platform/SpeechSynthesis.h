@@ -11,8 +11,8 @@
 // Speech of the system's voices (SystemVoices.h) as samples instead of sound.
 namespace platform::speech {
 
-// Rates count from `kNormalRate`; `kRatePerSpeed` of them make speech once as fast again.
-inline constexpr float kMinimumRate = 0.4F;
+// One more of rate makes speech faster by `kSpeedPerRate` times the normal speed.
+inline constexpr float kMinimumRate = 0.41F;
 inline constexpr float kNormalRate = 0.5F;
 inline constexpr float kMaximumRate = 0.75F;
 inline constexpr float kSpeedPerRate = 5.85F;

@@ -197,4 +197,14 @@ QString likelyScript(const QString& tag)
     return full.getScript();
 }
 
+QString withLikelyRegion(const QString& language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    icu::Locale full = locale(language);
+    full.canonicalize(status);
+    full.addLikelySubtags(status);
+    const QString region = full.getCountry();
+    return QString(full.getLanguage()) + '-' + (region.isEmpty() ? "001" : region);
+}
+
 }

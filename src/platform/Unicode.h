@@ -65,4 +65,7 @@ QString capitalized(const QString& text, const QString& locale);
 // "Hang", "Latn", ...: the script usually written for the tag; empty when unknown.
 QString likelyScript(const QString& tag);
 
+// The language with the region where most of its speakers live: "ko" -> "ko-KR", "cmn" -> "zh-CN".
+QString withLikelyRegion(const QString& language);
+
 }

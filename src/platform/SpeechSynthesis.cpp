@@ -1,0 +1,165 @@
+#include "platform/SpeechSynthesis.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <espeak-ng/speak_lib.h>
+
+#include "platform/Espeak.h"
+
+namespace platform {
+
+namespace {
+
+constexpr int kWordsPerMinute = 175;    // at the normal rate
+constexpr int kBlockMilliseconds = 100;
+
+int sampleRate = 0;
+
+// Where each code point begins, and the text's length as the last entry.
+std::vector<qsizetype> codePointStarts(const QString& text)
+{
+    std::vector<qsizetype> starts;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        starts.push_back(at);
+        if (text[at].isHighSurrogate() && at + 1 < text.size() && text[at + 1].isLowSurrogate())
+            ++at;
+    }
+    starts.push_back(text.size());
+    return starts;
+}
+
+// Finds the written words for espeak-ng's own, which are parts of ours ("it" of "it's"), several for one (numbers) or
+// one for a whole clause (Japanese).
+class WordFinder {
+public:
+    explicit WordFinder(const QString& text)
+        : m_text(text)
+        , m_starts(codePointStarts(text))
+        , m_words(unicode::words(text))
+    {
+    }
+
+    // `position` counts code points from 1. None when the word is still the one before.
+    std::optional<unicode::Span> next(int position, int length)
+    {
+        const size_t first = size_t(std::max(position - 1, 0));
+        if (length <= 0 || first + 1 >= m_starts.size())
+            return std::nullopt;
+        qsizetype from = m_starts[first];
+        if (from < m_end || m_text[from].isSpace())
+            return std::nullopt;
+        qsizetype to = m_starts[std::min(first + size_t(length), m_starts.size() - 1)];
+        while (m_next < m_words.size() && end(m_words[m_next]) <= from)
+            ++m_next;
+        if (m_next < m_words.size() && m_words[m_next].at <= to) {      // "$" goes with the number behind it
+            from = std::clamp(m_words[m_next].at, m_end, from);
+            to = std::max(to, end(m_words[m_next]));
+        }
+        m_end = to;
+        return unicode::Span { from, to - from };
+    }
+
+private:
+    static qsizetype end(const unicode::Span& word) { return word.at + word.length; }
+
+    QString m_text;
+    std::vector<qsizetype> m_starts;
+    std::vector<unicode::Span> m_words;
+    size_t m_next = 0;
+    qsizetype m_end = 0;
+};
+
+struct Utterance {
+    speech::Listener listener;
+    WordFinder words;
+    int64_t given = 0;      // samples
+    bool stopped = false;
+
+    void give(std::span<const int16_t> samples)
+    {
+        if (samples.empty() || stopped)
+            return;
+        stopped = !listener.onSound(samples, sampleRate);
+        given += int64_t(samples.size());
+    }
+};
+
+// Cuts the sound at the beginning of each word.
+int onSpeech(short* samples, int count, espeak_EVENT* event)
+{
+    auto& utterance = *static_cast<Utterance*>(event->user_data);
+    std::span<const int16_t> left(samples, samples ? size_t(count) : 0);
+    for (; event->type != espeakEVENT_LIST_TERMINATED && !utterance.stopped; ++event) {
+        if (event->type != espeakEVENT_WORD)
+            continue;
+        const auto word = utterance.words.next(int(event->text_position), int(event->length));
+        if (!word)
+            continue;
+        const auto before = std::clamp<int64_t>(event->sample - utterance.given, 0, int64_t(left.size()));
+        utterance.give(left.first(size_t(before)));
+        left = left.subspan(size_t(before));
+        utterance.listener.onWord(*word);
+    }
+    utterance.give(left);
+    return utterance.stopped;
+}
+
+// Control characters are commands to espeak-ng.
+QString withoutCommands(QString text)
+{
+    for (QChar& character : text)
+        if (character.category() == QChar::Other_Control)
+            character = ' ';
+    return text;
+}
+
+// A finished clause ends with a pause; a run that goes on in another voice does not.
+bool endsClause(const QString& text)
+{
+    static const QString stops = QStringLiteral(".,;:!?…。、，；：！？।॥؟،؛");
+    for (auto last = text.crbegin(); last != text.crend() && !last->isLetterOrNumber(); ++last)
+        if (stops.contains(*last))
+            return true;
+    return false;
+}
+
+void synthesize(const QString& text, const QByteArray& voice, float rate, Utterance& utterance)
+{
+    const float speed = 1 + (rate - speech::kNormalRate) * speech::kSpeedPerRate;
+    const QByteArray bytes = withoutCommands(text).toUtf8();
+    const unsigned flags = espeakCHARS_UTF8 | (endsClause(text) ? espeakENDPAUSE : 0);
+    if (espeak_SetVoiceByName(voice.constData()) != EE_OK)
+        return;
+    espeak_SetParameter(espeakRATE, qRound(kWordsPerMinute * speed), 0);
+    espeak_Synth(bytes.constData(), size_t(bytes.size()) + 1, 0, POS_CHARACTER, 0, flags, nullptr, &utterance);
+}
+
+}
+
+SerialQueue& espeak::queue()
+{
+    // Never destroyed: speech may still run when the process ends.
+    static SerialQueue& queue = *[] {
+        auto* made = new SerialQueue("speech");
+        made->async([] {
+            espeak_SetSynthCallback(onSpeech);
+            sampleRate = espeak_Initialize(AUDIO_OUTPUT_SYNCHRONOUS, kBlockMilliseconds, nullptr, 0);
+        });
+        return made;
+    }();
+    return queue;
+}
+
+void speech::speak(const QString& text, const QString& voice, float rate, Listener listener)
+{
+    const std::optional<QByteArray> native = espeak::nativeName(voice);
+    espeak::queue().async([text, native, rate, listener = std::move(listener)] {
+        Utterance utterance { listener, WordFinder(text) };
+        if (native && sampleRate > 0)
+            synthesize(text, *native, std::clamp(rate, kMinimumRate, kMaximumRate), utterance);
+        listener.onFinish();
+    });
+}
+
+}
