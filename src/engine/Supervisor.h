@@ -7,31 +7,13 @@
 
 #include <QString>
 
-#include "engine/TTSClient.h"
+#include "engine/EngineState.h"
 #include "platform/SerialQueue.h"
 
 class WhisperEngine;
 
 // Posted on the main thread, with the supervisor as sender, whenever one of its states changes.
 inline const QString kEngineStateChanged = QStringLiteral("QuorvaneEngineStateChanged");
-
-struct EngineState {
-    enum class Kind { Idle, Installing, Warming, Ready, Failed };
-
-    Kind kind = Kind::Idle;
-    QString text;           // for the user; empty when idle or ready
-
-    static EngineState idle() { return {}; }
-    static EngineState ready() { return { Kind::Ready, {} }; }
-    static EngineState installing(const QString& text) { return { Kind::Installing, text }; }
-    static EngineState warming(const QString& text) { return { Kind::Warming, text }; }
-    static EngineState failed(const QString& text) { return { Kind::Failed, text }; }
-
-    bool isReady() const { return kind == Kind::Ready; }
-    std::optional<QString> message() const;
-
-    bool operator==(const EngineState&) const = default;
-};
 
 // Knows how the two engines fare that the user may wait for: the one that reads and the one that takes dictation.
 // Any thread unless it says otherwise.
@@ -49,7 +31,7 @@ public:
 
     EngineState reading() const;
     EngineState dictation() const;
-    std::optional<TTSClient::InstallProgress> installProgress() const;
+    std::optional<InstallProgress> installProgress() const;
 
     // The one text to show about both engines.
     std::optional<QString> statusLine() const;
@@ -79,6 +61,6 @@ private:
     mutable std::mutex m_mutex;
     EngineState m_reading;
     EngineState m_dictation;
-    std::optional<TTSClient::InstallProgress> m_installProgress;
+    std::optional<InstallProgress> m_installProgress;
     platform::SerialQueue m_work;
 };

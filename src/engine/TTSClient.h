@@ -2,18 +2,21 @@
 
 #include <functional>
 #include <optional>
+#include <vector>
 
 #include <sys/types.h>
 
-#include <QJsonArray>
 #include <QString>
+
+#include "engine/EngineState.h"
+#include "foundation/TimedText.h"
 
 // The program's client of the speech engine, a process of its own. Any thread unless it says otherwise.
 namespace TTSClient {
 
 struct Speech {
-    QString audioPath;      // a WAV file; the caller removes it
-    QJsonArray words;       // objects: "t" the word, "s" and "e" its seconds in the file; empty when the engine sent none
+    QString audioPath;              // a WAV file; the caller removes it
+    std::vector<TimedText> words;   // empty when the engine sent none
 };
 
 // Renders a text with an engine voice. None on any failure. Blocks for as long as the engine takes.
@@ -26,21 +29,13 @@ bool isInstalled();
 // The process that a pid file names, when it runs.
 std::optional<pid_t> livePid(const QString& file);
 
-struct InstallProgress {
-    double fraction = 0;
-    QString label;
-    std::optional<int> etaSeconds;
-
-    bool operator==(const InstallProgress&) const = default;
-};
-
 // Both block for seconds to minutes: never on the main thread. Calls from several threads share one start and one
 // installation.
 bool ensureRunning();   // installs first when nothing is installed; true when the engine answers
 bool install();
 
 // Set once, by the supervisor, before the first start; called on the main thread.
-extern std::function<void(const std::optional<QString>&)> onStatus;     // none: the engine answers
-extern std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;
+extern std::function<void(const EngineState&)> onStatus;
+extern std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;    // none: the setup has ended
 
 }

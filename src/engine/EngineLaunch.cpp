@@ -1,0 +1,221 @@
+#include <chrono>
+#include <future>
+#include <mutex>
+#include <thread>
+
+#include <QDir>
+#include <QFile>
+#include <QHostAddress>
+#include <QNetworkProxy>
+#include <QTcpSocket>
+
+#include "engine/InstallLogTail.h"
+#include "engine/TTSClient.h"
+#include "foundation/AppPaths.h"
+#include "foundation/L10n.h"
+#include "foundation/Log.h"
+#include "platform/LocalConnection.h"
+#include "platform/MainLoop.h"
+#include "platform/Processes.h"
+
+namespace TTSClient {
+
+std::function<void(const EngineState&)> onStatus;
+std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using platform::ChildProcess;
+
+constexpr std::chrono::seconds kStartTimeout { 90 };
+
+// Runs one attempt at a time: who asks while one runs gets its result.
+class SharedAttempt {
+public:
+    explicit SharedAttempt(bool (*attempt)())
+        : m_attempt(attempt)
+    {
+    }
+
+    bool run()
+    {
+        std::promise<bool> result;
+        {
+            std::unique_lock lock(m_mutex);
+            if (m_running.valid()) {
+                const std::shared_future<bool> running = m_running;
+                lock.unlock();
+                return running.get();
+            }
+            m_running = result.get_future().share();
+        }
+        const bool succeeded = m_attempt();
+        const std::lock_guard lock(m_mutex);
+        m_running = {};
+        result.set_value(succeeded);
+        return succeeded;
+    }
+
+    bool isRunning()
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_running.valid();
+    }
+
+private:
+    bool (*const m_attempt)();
+    std::mutex m_mutex;
+    std::shared_future<bool> m_running;
+};
+
+void report(const EngineState& state)
+{
+    platform::onMain([state] {
+        if (onStatus)
+            onStatus(state);
+    });
+}
+
+void report(const std::optional<InstallProgress>& progress)
+{
+    platform::onMain([progress] {
+        if (onInstallProgress)
+            onInstallProgress(progress);
+    });
+}
+
+QString pidFile()
+{
+    return kSupportDir + "/tts_server.pid";
+}
+
+// An engine that just starts, or is very busy, may refuse at first. What a dead one left behind is removed.
+bool answersAfterAll()
+{
+    if (platform::LocalConnection::open(kSocketPath, 20))
+        return true;
+    if (!QFile::exists(kSocketPath))
+        return false;
+    if (const std::optional<pid_t> pid = livePid(pidFile())) {
+        Log::write(QString("engine: socket refused but pid %1 is alive — keeping its socket").arg(*pid));
+    } else {
+        Log::write("engine: stale socket, nothing listening — restarting");
+        QFile::remove(kSocketPath);
+    }
+    return false;
+}
+
+// Whether the desktop's service manager has started the engine, whose socket is then about to appear.
+bool serviceIsStarting()
+{
+    if (!QFile::exists(kEngineAgentPlist))
+        return false;
+    QTcpSocket socket;
+    socket.setProxy(QNetworkProxy::NoProxy);
+    socket.connectToHost(QHostAddress::LocalHost, quint16(kEnginePort));
+    return socket.waitForConnected(1000);
+}
+
+// Looks every 0.2 s, until `goOn` gives up.
+bool waitForAnswer(const std::function<bool()>& goOn)
+{
+    const Clock::time_point deadline = Clock::now() + kStartTimeout;
+    while (Clock::now() < deadline) {
+        if (isUp())
+            return true;
+        if (!goOn())
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    }
+    return false;
+}
+
+std::unique_ptr<ChildProcess> spawn()
+{
+    ChildProcess::Options options;
+    options.environment.insert("QUORVANE_DATA_DIR", kSupportDir);
+    options.environment.insert("QUORVANE_HTTP_PORT", QString::number(kEnginePort));
+    options.environment.insert("QUORVANE_IDLE_TIMEOUT", "1800");
+    options.ownSession = true;
+    return ChildProcess::start(kVenvPython, { kServerScript }, options);
+}
+
+bool spawnAndWait()
+{
+    std::unique_ptr<ChildProcess> engine = spawn();
+    return waitForAnswer([&] {
+        const std::optional<int> status = engine ? engine->waitForExit(0) : 1;
+        // It ends at once, without an error, when another one still runs. That one may be about to end.
+        if (status == 0 && !livePid(pidFile()))
+            engine = spawn();
+        return !status || status == 0;
+    });
+}
+
+bool runSetup()
+{
+    if (kTestHome) {
+        Log::write("engine: not installed in the test home — refusing to run setup");
+        return false;
+    }
+    QDir().mkpath(kSupportDir);
+    const QString log = kSupportDir + "/setup.log";
+    InstallLogTail tail(log);
+    ChildProcess::Options options;
+    options.outputFile = log;
+    const std::unique_ptr<ChildProcess> script = ChildProcess::start("/bin/bash", { kSetupScript, kSupportDir }, options);
+    if (!script)
+        return false;
+
+    std::optional<int> status;
+    for (double pause = 0.5; !(status = script->waitForExit(pause)); pause = 1) {
+        if (const std::optional<InstallProgress> progress = tail.poll())
+            report(progress);
+    }
+    report(std::optional<InstallProgress>());
+    return status == 0 && isInstalled();
+}
+
+SharedAttempt setup { runSetup };
+
+bool start()
+{
+    if (isUp() || answersAfterAll())
+        return true;
+    if (serviceIsStarting()) {
+        report(EngineState::warming(L("Warming up the voice…")));
+        if (waitForAnswer([] { return true; })) {
+            report(EngineState::ready());
+            return true;
+        }
+    }
+    if (setup.isRunning() || !isInstalled()) {
+        report(EngineState::installing(L("First run — installing the engine, a few minutes…")));
+        if (!setup.run()) {
+            report(EngineState::failed(L("Engine setup failed — see Console for details")));
+            return false;
+        }
+    }
+    report(EngineState::warming(L("Warming up the voice…")));
+    const bool started = spawnAndWait();
+    report(started ? EngineState::ready()
+                   : EngineState::failed(L("Voice engine did not start — see %@/tts.log", kSupportDir)));
+    return started;
+}
+
+SharedAttempt launch { start };
+
+}
+
+bool ensureRunning()
+{
+    return isUp() || launch.run();
+}
+
+bool install()
+{
+    return setup.run();
+}
+
+}

@@ -1,0 +1,110 @@
+#include "engine/EngineSettings.h"
+
+#include <algorithm>
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include "engine/TTSClient.h"
+#include "engine/VoiceCatalog.h"
+#include "foundation/AppPaths.h"
+#include "foundation/Log.h"
+#include "foundation/Numbers.h"
+#include "platform/Http.h"
+
+namespace {
+
+const QString kEndpoint = "/settings";
+constexpr double kTimeout = 5;
+
+// Set while the engine has not confirmed the program's settings, also across runs: what it holds is then out of date.
+const QString kUnconfirmed = "engineSettingsUnconfirmed";
+
+int latestPush = 0;
+int confirmedPush = 0;
+
+bool isConfirmed()
+{
+    return latestPush == confirmedPush && !defaults().value(kUnconfirmed).toBool();
+}
+
+void confirm(int push)
+{
+    confirmedPush = push;
+    if (defaults().value(kUnconfirmed).toBool())
+        defaults().remove(kUnconfirmed);
+}
+
+QByteArray document(const Prefs& prefs)
+{
+    QJsonArray pronunciations;
+    for (const VocabEntry& entry : prefs.pronunciations())
+        pronunciations.append(QJsonObject { { "term", entry.term }, { "say", entry.say }, { "lang", entry.lang } });
+    const QJsonObject settings {
+        { "voice", prefs.voice }, { "speed", prefs.speed }, { "pronunciations", pronunciations }
+    };
+    return QJsonDocument(settings).toJson(QJsonDocument::Compact);
+}
+
+bool adoptVoice(Prefs& prefs, const QString& id)
+{
+    if (id == prefs.voice)
+        return false;
+    const auto found = VoiceCatalog::shared().lookup(id);
+    if (!found)
+        return false;
+    const auto& [code, voice] = *found;
+    prefs.voice = id;
+    const auto declared = std::ranges::find(prefs.languages, code, &LanguagePref::code);
+    if (declared != prefs.languages.end())
+        *declared = { code, voice.provider, id };
+    return true;
+}
+
+bool adoptSpeed(Prefs& prefs, double speed)
+{
+    if (speed == prefs.speed || std::ranges::find(kSpeeds, speed) == kSpeeds.end())
+        return false;
+    prefs.speed = speed;
+    return true;
+}
+
+}
+
+void Supervisor::EngineSettings::push(const Prefs& prefs)
+{
+    const int number = ++latestPush;
+    platform::http("PUT", kEngineHTTP + kEndpoint, document(prefs), kTimeout, [number](const platform::HttpReply& reply) {
+        if (reply.status == 200) {
+            confirm(number);
+            return;
+        }
+        Log::write(reply.status == 0 ? "settings: engine sync failed — " + reply.error
+                                     : "settings: engine sync returned " + QString::number(reply.status));
+        defaults().set(kUnconfirmed, true);
+    });
+}
+
+void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function<void(const Prefs&)> adopted)
+{
+    if (!TTSClient::isUp())
+        return;
+    if (!isConfirmed()) {
+        push(live());
+        return;
+    }
+    const int number = latestPush;
+    platform::http("GET", kEngineHTTP + kEndpoint, {}, kTimeout, [=](const platform::HttpReply& reply) {
+        const QJsonObject settings = QJsonDocument::fromJson(reply.body).object()["settings"].toObject();
+        if (number != latestPush)
+            return;     // the user has chosen anew meanwhile
+        Prefs prefs = live();
+        const bool voice = adoptVoice(prefs, settings["voice"].toString(prefs.voice));
+        const bool speed = adoptSpeed(prefs, settings["speed"].toDouble(prefs.speed));
+        if (!voice && !speed)
+            return;
+        Log::write("settings: adopted voice=" + prefs.voice + " speed=" + decimal(prefs.speed) + " from the engine");
+        adopted(prefs);
+    });
+}

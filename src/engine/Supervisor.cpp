@@ -1,0 +1,130 @@
+#include "engine/Supervisor.h"
+
+#include <utility>
+
+#include <QFile>
+
+#include "engine/TTSClient.h"
+#include "engine/VoiceCatalog.h"
+#include "foundation/AppPaths.h"
+#include "foundation/L10n.h"
+#include "platform/MainLoop.h"
+#include "platform/Notifications.h"
+#include "recognition/WhisperEngine.h"
+#include "recognition/WhisperModel.h"
+
+Supervisor& Supervisor::shared()
+{
+    static Supervisor& supervisor = *new Supervisor;
+    return supervisor;
+}
+
+Supervisor::Supervisor()
+    : m_whisper(std::make_unique<WhisperEngine>())
+    , m_work("com.quorvane.supervisor")
+{
+    TTSClient::onStatus = [this](const EngineState& state) { change(m_reading, state); };
+    TTSClient::onInstallProgress = [this](const auto& progress) { change(m_installProgress, progress); };
+}
+
+Supervisor::~Supervisor() = default;
+
+template <typename Value>
+void Supervisor::change(Value& field, const Value& value)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (field == value)
+            return;
+        field = value;
+    }
+    platform::onMain([this] { publish(); });
+}
+
+void Supervisor::publish()
+{
+    if (onStatus)
+        onStatus(statusLine());
+    if (onChange)
+        onChange();
+    platform::post(kEngineStateChanged, this);
+}
+
+EngineState Supervisor::reading() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_reading;
+}
+
+EngineState Supervisor::dictation() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_dictation;
+}
+
+std::optional<InstallProgress> Supervisor::installProgress() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_installProgress;
+}
+
+std::optional<QString> Supervisor::statusLine() const
+{
+    const EngineState reading = this->reading();
+    const EngineState dictation = this->dictation();
+    const bool dictationFirst = dictation.isFailed() && !reading.isFailed();
+    return dictationFirst || !reading.message() ? dictation.message() : reading.message();
+}
+
+bool Supervisor::isInstalled() const
+{
+    return TTSClient::isInstalled() && WhisperModel::isInstalled() && QFile::exists(kSupportDir + "/.engine-ready");
+}
+
+bool Supervisor::install()
+{
+    change(m_reading, EngineState::installing(L("First run — installing the engine, a few minutes…")));
+    const bool installed = TTSClient::install();
+    change(m_reading,
+        installed ? EngineState::idle() : EngineState::failed(L("Engine setup failed — see Console for details")));
+    return installed && isInstalled();
+}
+
+bool Supervisor::prepareReading()
+{
+    if (!TTSClient::ensureRunning()) {
+        change(m_reading, EngineState::failed(L("Voice engine did not start")));
+        return false;
+    }
+    change(m_reading, EngineState::ready());
+    platform::onMain([] { VoiceCatalog::shared().refreshIfMissingEngineVoices(); });
+    return true;
+}
+
+bool Supervisor::prepareDictation()
+{
+    if (!m_whisper->isWarm() && !WhisperModel::isInstalled()) {
+        change(m_dictation,
+            EngineState::failed(installProgress()
+                    ? L("Dictation's speech model is still downloading. Try again in a minute.")
+                    : L("Speech model not installed — run first-time setup")));
+        return false;
+    }
+    if (!m_whisper->isWarm())
+        change(m_dictation, EngineState::warming(L("Loading the speech model…")));
+    const std::optional<WhisperEngine::Failure> failure = m_whisper->warm();
+    change(m_dictation, failure ? EngineState::failed(failure->localizedDescription()) : EngineState::ready());
+    return !failure;
+}
+
+void Supervisor::prewarmDictation()
+{
+    if (!m_whisper->isWarm() && WhisperModel::isInstalled())
+        m_work.async([this] { prepareDictation(); });
+}
+
+void Supervisor::shutdown()
+{
+    m_whisper->unload();
+    change(m_dictation, EngineState::idle());
+}

@@ -1,0 +1,146 @@
+#include "engine/VoiceCatalog.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/L10n.h"
+#include "platform/Notifications.h"
+
+VoiceCatalog& VoiceCatalog::shared()
+{
+    static VoiceCatalog& catalog = *new VoiceCatalog;
+    return catalog;
+}
+
+VoiceCatalog::VoiceCatalog(Discover discover)
+    : m_discover(std::move(discover))
+    , m_list(std::make_shared<std::vector<LanguageCapability>>())
+    , m_self(std::make_shared<VoiceCatalog*>(this))
+{
+}
+
+VoiceCatalog::List VoiceCatalog::list() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_list;
+}
+
+std::vector<LanguageCapability> VoiceCatalog::capabilities() const
+{
+    return *list();
+}
+
+bool VoiceCatalog::hasEngineVoices() const
+{
+    const auto isOfEngine = [](const VoiceOption& voice) { return voice.provider != Provider::Apple; };
+    const List list = this->list();
+    return std::ranges::any_of(
+        *list, [&](const LanguageCapability& language) { return std::ranges::any_of(language.voices, isOfEngine); });
+}
+
+bool VoiceCatalog::listIsCached() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_listIsCached;
+}
+
+void VoiceCatalog::refresh(std::function<void()> done)
+{
+    if (done)
+        m_waiting.push_back(std::move(done));
+    if (m_refreshing)
+        m_refreshPending = true;
+    else
+        discover();
+}
+
+void VoiceCatalog::refreshIfMissingEngineVoices()
+{
+    if (m_refreshing || shouldRefresh(hasEngineVoices(), listIsCached()))
+        refresh();
+}
+
+bool VoiceCatalog::shouldRefresh(bool hasEngineVoices, bool usedCache)
+{
+    return usedCache || !hasEngineVoices;
+}
+
+void VoiceCatalog::discover()
+{
+    m_refreshing = true;
+    m_refreshPending = false;
+    m_discover([self = std::weak_ptr(m_self)](const ProviderRegistry::Discovery& found) {
+        if (const auto catalog = self.lock())
+            (*catalog)->take(found);
+    });
+}
+
+void VoiceCatalog::take(const ProviderRegistry::Discovery& found)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_list = std::make_shared<std::vector<LanguageCapability>>(found.languages);
+        m_listIsCached = found.usedCache;
+    }
+    platform::post(kVoiceCatalogChanged);
+    m_refreshing = false;
+    if (m_refreshPending) {
+        discover();
+        return;
+    }
+    for (const std::function<void()>& done : std::exchange(m_waiting, {}))
+        done();
+}
+
+std::optional<LanguageCapability> VoiceCatalog::capability(const QString& code) const
+{
+    const List list = this->list();
+    const auto found = std::ranges::find(*list, code, &LanguageCapability::code);
+    return found == list->end() ? std::nullopt : std::optional(*found);
+}
+
+std::vector<VoiceOption> VoiceCatalog::voices(const QString& code, const std::set<QString>& keeping) const
+{
+    const std::optional<LanguageCapability> language = capability(code);
+    if (!language)
+        return {};
+    std::vector<VoiceOption> voices = language->usableVoices();
+    const auto isKokoro = [](const VoiceOption& voice) { return voice.provider == Provider::Kokoro; };
+    const auto isGood = [&](const VoiceOption& voice) { return isKokoro(voice) && KokoroGrade::isGood(voice.id); };
+    if (std::ranges::any_of(voices, isGood)) {
+        std::erase_if(voices, [&](const VoiceOption& voice) {
+            return isKokoro(voice) && !isGood(voice) && !keeping.contains(voice.id);
+        });
+    }
+    return voices;
+}
+
+std::optional<std::pair<QString, VoiceOption>> VoiceCatalog::lookup(const QString& id) const
+{
+    const List list = this->list();
+    for (const LanguageCapability& language : *list) {
+        for (const VoiceOption& voice : language.usableVoices()) {
+            if (voice.id == id)
+                return std::pair(language.code, voice);
+        }
+    }
+    return std::nullopt;
+}
+
+std::vector<VoiceOption> VoiceCatalog::pickerOptions(const LanguagePref& declared, bool onlyLanguage) const
+{
+    const bool isEnglish = declared.code == "en-US" || declared.code == "en-GB";
+    if (!onlyLanguage || !isEnglish)
+        return voices(declared.code, { declared.voice });
+
+    std::vector<VoiceOption> options;
+    for (const auto& [code, accent] : { std::pair("en-US", L("American")), std::pair("en-GB", L("British")) }) {
+        for (VoiceOption& voice : voices(code, { declared.voice })) {
+            if (std::ranges::count(options, voice.id, &VoiceOption::id) > 0)
+                continue;
+            voice.accent = accent;
+            options.push_back(std::move(voice));
+        }
+    }
+    return options;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include <QByteArray>
+#include <QString>
+
+namespace platform {
+
+// A connection to a service of this machine that listens on a Unix stream socket. Blocks its thread.
+class LocalConnection {
+public:
+    // Tries that many times, 0.05 s apart, while the service refuses.
+    static std::optional<LocalConnection> open(const QString& path, int attempts = 1);
+
+    LocalConnection(LocalConnection&& other) noexcept;
+    LocalConnection& operator=(LocalConnection&&) = delete;
+    ~LocalConnection();
+
+    // How long the service may keep silent, or leave unread what it is sent, before the exchange fails.
+    void setTimeout(int seconds);
+
+    bool send(const QByteArray& data);
+
+    // What arrives until a line ends, the service closes or the time is out.
+    QByteArray receiveLine();
+
+private:
+    explicit LocalConnection(int socket);
+    int m_socket;
+};
+
+}
