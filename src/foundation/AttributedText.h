@@ -35,31 +35,31 @@ struct TextBlock {
         double left = 0, top = 0, right = 0, bottom = 0;
     };
 
-    std::shared_ptr<const TextTable> table;     // none: a box of its own
+    std::shared_ptr<const TextTable> table {};     // none: a box of its own
     int row = 0;
     int column = 0;
-    std::optional<Color> background;
-    std::optional<Color> border;
-    Edges borderWidth;
-    Edges padding;
-    Edges margin;
+    std::optional<Color> background {};
+    std::optional<Color> border {};
+    Edges borderWidth {};
+    Edges padding {};
+    Edges margin {};
 };
 
 struct ParagraphStyle {
     double spacingAfter = 0;
     double firstLineIndent = 0;
     double headIndent = 0;
-    std::vector<std::shared_ptr<const TextBlock>> blocks;   // outermost first; compared by identity
+    std::vector<std::shared_ptr<const TextBlock>> blocks {};    // outermost first; compared by identity
 
     bool operator==(const ParagraphStyle&) const = default;
 };
 
 struct TextAttributes {
-    TextFont font;
-    std::optional<Color> foreground;
-    std::optional<Color> background;
+    TextFont font {};
+    std::optional<Color> foreground {};
+    std::optional<Color> background {};
     bool strikethrough = false;
-    std::shared_ptr<const ParagraphStyle> paragraph;    // none: all zero
+    std::shared_ptr<const ParagraphStyle> paragraph {};     // none: all zero
 
     bool operator==(const TextAttributes&) const = default;
 };

@@ -3,6 +3,7 @@
 #include <unicode/brkiter.h>
 #include <unicode/locid.h>
 #include <unicode/regex.h>
+#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/uscript.h>
 
@@ -135,6 +136,16 @@ std::vector<qsizetype> characterBoundaries(const QString& text)
 qsizetype characterCount(const QString& text)
 {
     return qsizetype(characterBoundaries(text).size()) - 1;
+}
+
+bool isAlphabetic(QChar unit)
+{
+    return u_isUAlphabetic(unit.unicode());
+}
+
+bool isNumeric(QChar unit)
+{
+    return u_getIntPropertyValue(unit.unicode(), UCHAR_NUMERIC_TYPE) != U_NT_NONE;
 }
 
 std::vector<Span> words(const QString& text)

@@ -45,6 +45,10 @@ QString escaped(const QString& literal);
 std::vector<qsizetype> characterBoundaries(const QString& text);
 qsizetype characterCount(const QString& text);
 
+// Properties of one unit taken as a character; never true for half a surrogate pair.
+bool isAlphabetic(QChar unit);
+bool isNumeric(QChar unit);     // digits of every script and other number characters
+
 struct Span {
     qsizetype at = 0;
     qsizetype length = 0;

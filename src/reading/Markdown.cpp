@@ -1,0 +1,323 @@
+#include "reading/Markdown.h"
+
+#include <algorithm>
+#include <array>
+
+#include "foundation/AppPaths.h"
+#include "platform/Unicode.h"
+#include "reading/MDStyle.h"
+
+using platform::unicode::Regex;
+
+namespace {
+
+constexpr QStringView kFence = u"```";
+
+QString group(const QString& text, const Regex::Match& match, size_t number)
+{
+    return text.mid(match[number].at, match[number].length);
+}
+
+// Without the spaces and tabs around it; line breaks are no part of a line.
+QString trimmedLine(QStringView text)
+{
+    const auto isBlank = [](QChar unit) { return unit == u'\t' || unit.category() == QChar::Separator_Space; };
+    while (!text.isEmpty() && isBlank(text.front()))
+        text = text.sliced(1);
+    while (!text.isEmpty() && isBlank(text.back()))
+        text.chop(1);
+    return text.toString();
+}
+
+QString withUpperCaseStart(const QString& text)
+{
+    return text.left(1).toUpper() + text.mid(1);
+}
+
+// Grows the spoken and the displayed text together.
+class ContentBuilder {
+public:
+    void both(const QString& text, const TextAttributes& attributes)
+    {
+        if (text.isEmpty())
+            return;
+        m_content.map.push_back({ m_content.spoken.size(), m_content.display.length(), text.size() });
+        speak(text);
+        show(text, attributes);
+    }
+    void speak(const QString& text) { m_content.spoken += text; }
+    void show(const QString& text, const TextAttributes& attributes) { m_content.display.append(text, attributes); }
+
+    CleanedText take() { return std::move(m_content); }
+
+private:
+    CleanedText m_content;
+};
+
+// A kind of markup inside a line: what it looks like, which group holds its text, and how that text is shown.
+struct InlineRule {
+    Regex pattern;
+    size_t inner;
+    void (*apply)(TextAttributes&);
+};
+
+// In the order of precedence at one place; code is read by rules of its own.
+const std::array<InlineRule, 4>& inlineRules()
+{
+    static const std::array<InlineRule, 4> rules { {
+        { Regex(R"(`([^`\n]+)`)"), 1, [](TextAttributes& attributes) { attributes.font = MDStyle::code(); } },
+        { Regex(R"((\*\*|__)(.+?)\1)"), 2, [](TextAttributes& attributes) { attributes.font = MDStyle::bold(); } },
+        { Regex(R"((?<![A-Za-z0-9])(\*|_)(?=\S)(.+?)(?<=\S)\1(?![A-Za-z0-9]))"), 2,
+            [](TextAttributes& attributes) { attributes.font = MDStyle::italic(); } },
+        { Regex(R"(~~(.+?)~~)"), 1, [](TextAttributes& attributes) { attributes.strikethrough = true; } },
+    } };
+    return rules;
+}
+
+QString withoutLinks(const QString& text)
+{
+    static const Regex image(R"(!\[([^\]]*)\]\([^)]*\))");
+    static const Regex link(R"(\[([^\]]*)\]\([^)]*\))");
+    static const Regex address(R"(https?://\S+)");
+    QString plain = text;
+    if (plain.contains(u'['))
+        plain = link.replaced(image.replaced(plain, QString("$1")), QString("$1"));
+    return plain.contains(u"://") ? address.replaced(plain, QString("link")) : plain;
+}
+
+class InlineParser {
+public:
+    InlineParser(const QString& text, ContentBuilder& builder, const TextAttributes& base)
+        : m_text(withoutLinks(text))
+        , m_builder(builder)
+        , m_base(base)
+    {
+        for (size_t rule = 0; rule < m_next.size(); ++rule)
+            search(rule, 0);
+    }
+
+    void parse()
+    {
+        qsizetype at = 0;
+        while (const auto rule = firstRule()) {
+            const Regex::Match match = *m_next[*rule];
+            m_builder.both(m_text.mid(at, match[0].at - at), m_base);
+            add(*rule, group(m_text, match, inlineRules()[*rule].inner));
+            at = match[0].at + match[0].length;
+            for (size_t other = 0; other < m_next.size(); ++other)
+                if (m_next[other] && (*m_next[other])[0].at < at)
+                    search(other, at);
+        }
+        m_builder.both(m_text.mid(at), m_base);
+    }
+
+private:
+    void search(size_t rule, qsizetype from) { m_next[rule] = inlineRules()[rule].pattern.first(m_text, from); }
+
+    std::optional<size_t> firstRule() const
+    {
+        std::optional<size_t> first;
+        for (size_t rule = 0; rule < m_next.size(); ++rule)
+            if (m_next[rule] && (!first || (*m_next[rule])[0].at < (*m_next[*first])[0].at))
+                first = rule;
+        return first;
+    }
+
+    void add(size_t rule, const QString& inner)
+    {
+        TextAttributes attributes = m_base;
+        inlineRules()[rule].apply(attributes);
+        const bool isCode = rule == 0;
+        if (!isCode) {
+            InlineParser(inner, m_builder, attributes).parse();
+        } else if (const QString said = Markdown::spokenCode(inner); said == inner) {
+            m_builder.both(inner, attributes);
+        } else {
+            m_builder.show(inner, attributes);
+            m_builder.speak(said);
+        }
+    }
+
+    const QString m_text;
+    ContentBuilder& m_builder;
+    const TextAttributes& m_base;
+    std::array<std::optional<Regex::Match>, 4> m_next;     // of each rule, from the current place on
+};
+
+class BlockParser {
+public:
+    explicit BlockParser(const QString& text)
+    {
+        for (const QStringView line : QStringView(text).split(u'\n'))
+            m_lines.push_back(line);
+    }
+
+    CleanedText parse()
+    {
+        while (m_at < m_lines.size()) {
+            const QString line = trimmedLine(m_lines[m_at]);
+            if (line.startsWith(kFence))
+                addCodeBlock(line);
+            else if (startsTable(line))
+                addTable();
+            else
+                addLine(line);
+        }
+        return m_builder.take();
+    }
+
+private:
+    void addCodeBlock(const QString& fence)
+    {
+        QString code;
+        for (++m_at; m_at < m_lines.size() && !trimmedLine(m_lines[m_at]).startsWith(kFence); ++m_at)
+            code += m_lines[m_at].toString() + u'\n';
+        ++m_at;
+        TextAttributes attributes = m_base;
+        attributes.font = MDStyle::codeBlock();
+        attributes.paragraph = MDStyle::codeBlockParagraph();
+        m_builder.show(code, attributes);
+        const QString language = trimmedLine(QStringView(fence).sliced(kFence.size()));
+        m_builder.speak(language.isEmpty() ? " Code block. " : " " + withUpperCaseStart(language) + " code block. ");
+    }
+
+    // The row of dashes under a table's header.
+    static bool isSeparator(const QString& line)
+    {
+        return line.contains(u'-')
+            && std::all_of(line.begin(), line.end(), [](QChar unit) { return unit.isSpace() || QStringView(u":|-").contains(unit); });
+    }
+
+    bool startsTable(const QString& line) const
+    {
+        return line.contains(u'|') && m_at + 1 < m_lines.size() && isSeparator(trimmedLine(m_lines[m_at + 1]));
+    }
+
+    static std::vector<QString> cells(const QString& line)
+    {
+        std::vector<QString> cells;
+        for (const QStringView cell : QStringView(line).split(u'|'))
+            cells.push_back(trimmedLine(cell));
+        if (cells.front().isEmpty())
+            cells.erase(cells.begin());
+        if (!cells.empty() && cells.back().isEmpty())
+            cells.pop_back();
+        return cells;
+    }
+
+    void addTable()
+    {
+        std::vector<std::vector<QString>> rows;
+        size_t columns = 1;
+        for (; m_at < m_lines.size(); ++m_at) {
+            const QString line = trimmedLine(m_lines[m_at]);
+            if (!line.contains(u'|'))
+                break;
+            if (isSeparator(line))
+                continue;
+            rows.push_back(cells(line));
+            columns = std::max(columns, rows.back().size());
+        }
+        const auto table = std::make_shared<TextTable>(TextTable { .columns = int(columns), .collapsesBorders = true });
+        for (size_t row = 0; row < rows.size(); ++row)
+            for (size_t column = 0; column < columns; ++column)
+                showCell(table, row, column, column < rows[row].size() ? rows[row][column] : QString());
+        const size_t body = rows.empty() ? 0 : rows.size() - 1;
+        m_builder.speak(QString(" Table, %1 columns, %2 rows. ").arg(columns).arg(body));
+    }
+
+    void showCell(const std::shared_ptr<const TextTable>& table, size_t row, size_t column, const QString& text)
+    {
+        const bool isHeader = row == 0;
+        TextBlock cell { .table = table, .row = int(row), .column = int(column), .border = MDStyle::kTableBorder,
+            .borderWidth = { 1, 1, 1, 1 }, .padding = { 7, 7, 7, 7 } };
+        if (isHeader)
+            cell.background = MDStyle::kBoxTint;
+        TextAttributes attributes = m_base;
+        attributes.paragraph
+            = std::make_shared<ParagraphStyle>(ParagraphStyle { .blocks = { std::make_shared<TextBlock>(cell) } });
+        if (isHeader)
+            attributes.font = MDStyle::bold();
+        m_builder.show(text + u'\n', attributes);
+    }
+
+    void addLine(const QString& line)
+    {
+        static const Regex rule(R"(^([-*_])\s*\1\s*\1[-*_\s]*$)");
+        static const Regex heading(R"(^#{1,6}\s+)");
+        static const Regex bullet(R"(^[-*+•]\s+)");
+        static const Regex number(R"(^\d+[.)]\s+)");
+        static const Regex quote(R"(^>\s?)");
+
+        ++m_at;
+        if (line.isEmpty()) {
+            m_builder.show("\n", m_base);
+            m_builder.speak("\n");
+        } else if (rule.contains(line)) {
+            m_builder.show("\n", m_base);
+        } else if (const auto marker = heading.first(line)) {
+            const QString hashes = group(line, *marker, 0);
+            TextAttributes attributes = m_base;
+            attributes.font = MDStyle::heading(int(hashes.size()) - (hashes.endsWith(u' ') ? 1 : 0));
+            addText(line.mid(hashes.size()), attributes);
+        } else if (const auto mark = bullet.first(line)) {
+            m_builder.show("•\t", m_item);
+            addText(line.mid((*mark)[0].length), m_item);
+        } else if (const auto counted = number.first(line)) {
+            m_builder.both(trimmedLine(group(line, *counted, 0)) + u' ', m_item);
+            addText(line.mid((*counted)[0].length), m_item);
+        } else if (const auto quoted = quote.first(line)) {
+            addText(line.mid((*quoted)[0].length), m_quote);
+        } else {
+            addText(line, m_base);
+        }
+    }
+
+    void addText(const QString& text, const TextAttributes& attributes)
+    {
+        InlineParser(text, m_builder, attributes).parse();
+        m_builder.both("\n", attributes);
+    }
+
+    static TextAttributes attributes(const TextFont& font, const Color& colour, const MDStyle::Paragraph& paragraph)
+    {
+        return { .font = font, .foreground = colour, .paragraph = paragraph };
+    }
+
+    std::vector<QStringView> m_lines;
+    size_t m_at = 0;
+    ContentBuilder m_builder;
+    const MDStyle::Paragraph m_listParagraph = MDStyle::listParagraph(16);
+    const TextAttributes m_base = attributes(MDStyle::body(), kBodyColor, MDStyle::paragraph());
+    const TextAttributes m_item = attributes(MDStyle::body(), kBodyColor, m_listParagraph);
+    const TextAttributes m_quote = attributes(MDStyle::italic(), SystemColor::kSecondaryLabel, m_listParagraph);
+};
+
+}
+
+CleanedText Markdown::parse(const QString& text, bool renderMarkdown)
+{
+    if (renderMarkdown) {
+        QString lines = text;
+        return BlockParser(lines.replace("\r\n", "\n")).parse();
+    }
+    CleanedText content;
+    content.spoken = plain(text);
+    content.display = { content.spoken, { .font = MDStyle::body(), .foreground = kBodyColor, .paragraph = MDStyle::paragraph() } };
+    content.map = { { 0, 0, content.spoken.size() } };
+    return content;
+}
+
+// A path is said by its file name, a call by its name.
+QString Markdown::spokenCode(const QString& code)
+{
+    QString said = trimmedLine(code);
+    if (const qsizetype slash = said.lastIndexOf(u'/'); slash >= 0 && slash + 1 < said.size())
+        said = said.mid(slash + 1);
+    if (const qsizetype call = said.indexOf(u'('); call >= 0)
+        said.truncate(call);
+    const auto isSaid = [](QChar unit) { return unit.isLetterOrNumber() || unit.isMark(); };
+    const auto first = std::find_if(said.begin(), said.end(), isSaid);
+    const auto last = std::find_if(said.rbegin(), said.rend(), isSaid).base();
+    return first < last ? QString(first, last - first) : "code";
+}

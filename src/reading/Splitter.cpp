@@ -1,0 +1,186 @@
+#include "reading/Splitter.h"
+
+#include <algorithm>
+#include <array>
+
+#include <QSet>
+
+#include "platform/Unicode.h"
+
+namespace {
+
+using platform::unicode::isAlphabetic;
+using platform::unicode::isNumeric;
+
+// Always end a sentence, as a line feed does.
+constexpr QStringView kEnds = u"!?\uFF01\uFF1F\u3002\uFF61\u0964\u0965";
+
+// Stay with the sentence that they close.
+constexpr QStringView kClosers = u"\"')]}\u201D\u2019\u300D\u300F\uFF09\uFF3D\uFF5D\u3015\u3009\u300B\u3011";
+
+constexpr QStringView kSkippedAfterStop = u")\"']}";
+
+constexpr QStringView kOpeningMarks = u"([{\"'\u201C\u2018\u00AB";
+constexpr QStringView kClosingMarks = u".,;:!?)]}\"'\u201D\u2019\u00BB\u2026";
+
+constexpr qsizetype kFarthestWord = 40;
+constexpr qsizetype kLongestToken = 24;
+
+// The unit as a character; the null character outside the text and for half a surrogate pair, which is of no kind.
+QChar characterAt(QStringView text, qsizetype index)
+{
+    return index < 0 || index >= text.size() || text[index].isSurrogate() ? QChar() : text[index];
+}
+
+bool isAbbreviation(QStringView word)
+{
+    static const QSet<QString> abbreviations { "mr", "mrs", "ms", "dr", "prof", "sr", "jr", "st", "vs", "etc", "eg", "ie",
+        "al", "fig", "no", "vol", "ch", "pp", "inc", "ltd", "co", "corp", "dept", "univ", "approx", "est", "min", "max", "avg" };
+    constexpr qsizetype longest = 6;
+    return word.size() <= longest && abbreviations.contains(word.toString().toLower());
+}
+
+QStringView wordBefore(QStringView text, qsizetype index)
+{
+    qsizetype start = index;
+    while (isAlphabetic(characterAt(text, start - 1)))
+        --start;
+    return text.sliced(start, index - start);
+}
+
+bool isInitial(QStringView text, qsizetype stop)
+{
+    const QChar before = characterAt(text, stop - 2);
+    return characterAt(text, stop - 1).isUpper() && !isAlphabetic(before) && !isNumeric(before);
+}
+
+bool isDecimalPoint(QStringView text, qsizetype point)
+{
+    return isNumeric(characterAt(text, point - 1)) && isNumeric(characterAt(text, point + 1));
+}
+
+bool fullStopEnds(QStringView text, qsizetype stop)
+{
+    if (isDecimalPoint(text, stop) || isInitial(text, stop) || isAbbreviation(wordBefore(text, stop)))
+        return false;
+    qsizetype next = stop + 1;
+    while (characterAt(text, next).isSpace() || (next < text.size() && kSkippedAfterStop.contains(text[next])))
+        ++next;
+    return !characterAt(text, next).isLower();
+}
+
+bool endsSentence(QStringView text, qsizetype index)
+{
+    switch (text[index].unicode()) {
+    case u'\n':
+        return true;
+    case u'.':
+        return fullStopEnds(text, index);
+    case u'\uFF0E':
+        return !isDecimalPoint(text, index);
+    default:
+        return kEnds.contains(text[index]);
+    }
+}
+
+// Past the ender: repeated enders, what they close, and the white space up to the next sentence.
+qsizetype startOfNext(QStringView text, qsizetype end)
+{
+    qsizetype next = end + 1;
+    while (next < text.size() && (kClosers.contains(text[next]) || kEnds.contains(text[next])))
+        ++next;
+    while (characterAt(text, next).isSpace())
+        ++next;
+    return next;
+}
+
+// Scripts written without spaces: a token there is no word.
+bool isOfUnspacedScript(QChar unit)
+{
+    constexpr std::pair<char16_t, char16_t> ranges[] = { { 0x0E00, 0x0EFF }, { 0x1000, 0x109F }, { 0x1780, 0x17FF },
+        { 0x2E80, 0x2FDF }, { 0x3000, 0x30FF }, { 0x31F0, 0x31FF }, { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xF900, 0xFAFF },
+        { 0xFF00, 0xFFEF } };
+    return std::any_of(std::begin(ranges), std::end(ranges),
+        [unit](const auto& range) { return unit >= QChar(range.first) && unit <= QChar(range.second); });
+}
+
+// All that is written without a space around the found part of it, without the marks around that; none when that is
+// no token of its own.
+std::optional<TextRange> writtenToken(QStringView text, const TextRange& found, qsizetype cursor)
+{
+    qsizetype start = found.at;
+    while (start > cursor && !text[start - 1].isSpace())
+        --start;
+    qsizetype end = found.end();
+    while (end < text.size() && !text[end].isSpace())
+        ++end;
+    while (start < found.at && kOpeningMarks.contains(text[start]))
+        ++start;
+    while (end > found.end() && kClosingMarks.contains(text[end - 1]))
+        --end;
+    const QStringView token = text.sliced(start, end - start);
+    if (token.size() > kLongestToken
+        || std::any_of(token.begin(), token.end(), [](QChar unit) { return unit.isSurrogate() || isOfUnspacedScript(unit); }))
+        return std::nullopt;
+    return TextRange { start, token.size() };
+}
+
+TextRange wholeCharacters(const std::vector<qsizetype>& boundaries, const TextRange& range)
+{
+    const qsizetype start = *std::prev(std::upper_bound(boundaries.begin(), boundaries.end(), range.at));
+    const qsizetype end = *std::lower_bound(boundaries.begin(), boundaries.end(), range.end());
+    return { start, end - start };
+}
+
+}
+
+std::vector<Sentence> Splitter::sentences(const QString& text)
+{
+    std::vector<Sentence> found;
+    qsizetype start = 0;
+    const auto endAt = [&](qsizetype end) {
+        if (!QStringView(text).sliced(start, end - start).trimmed().isEmpty())
+            found.push_back({ text.mid(start, end - start), start, std::nullopt, {}, false });
+        start = end;
+    };
+    for (qsizetype index = 0; index < text.size();) {
+        if (endsSentence(text, index)) {
+            index = startOfNext(text, index);
+            endAt(index);
+        } else {
+            ++index;
+        }
+    }
+    endAt(text.size());
+    return found;
+}
+
+std::vector<Word> Splitter::locate(const std::vector<TimedText>& words, const Sentence& sentence)
+{
+    const std::vector<qsizetype> boundaries = platform::unicode::characterBoundaries(sentence.text);
+    std::vector<Word> placed;
+    qsizetype cursor = 0;
+    QString previous;
+    bool widened = false;
+    for (const auto& [text, start, end] : words) {
+        if (text.isEmpty())
+            continue;
+        if (cursor >= sentence.text.size())
+            break;
+        const qsizetype at = sentence.text.indexOf(text, cursor);
+        if (at < 0 || at - cursor > kFarthestWord) {
+            // The engine says "dollars" for a sign, or a word again: the same text stays lit.
+            if (!placed.empty() && (widened || text == previous))
+                placed.push_back({ placed.back().range, start, end });
+            continue;
+        }
+        const TextRange found = wholeCharacters(boundaries, { at, text.size() });
+        const bool hasNumber = std::any_of(text.begin(), text.end(), isNumeric);
+        const TextRange lit = (hasNumber ? writtenToken(sentence.text, found, cursor) : std::nullopt).value_or(found);
+        widened = lit != found;
+        placed.push_back({ { sentence.offset + lit.at, lit.length }, start, end });
+        cursor = lit.end();
+        previous = text;
+    }
+    return placed;
+}
