@@ -1,9 +1,10 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -67,13 +68,38 @@ public:
     // All sounds one after another at the rate of the first; none for an empty list.
     static std::optional<platform::Sound> concatenate(std::vector<platform::Sound> sounds);
 
-    explicit AppleVoice(std::optional<EndSignalTest> endTest = std::nullopt);
+    static std::shared_ptr<AppleVoice> make(std::optional<EndSignalTest> endTest = std::nullopt);
 
-    // Must be held by a shared pointer; holds itself until a second after the result.
+    // Holds itself until a second after the result.
     void run(const QString& text, const QString& voiceID, double speed, Completion completion);
 
     // What the synthesiser calls, for checks that play its part.
     static std::shared_ptr<AppleVoice> byHand(Completion completion);
     void feed(platform::Sound buffer);
     void finishSynthesis();
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    explicit AppleVoice(EndSignalTest endTest);
+
+    void inOrder(std::function<void()> task);
+    void received(platform::Sound buffer);
+    void wordBegins(const TextRange& range);
+    void releaseHeldBack();
+    void drain(Clock::time_point start);
+    void complete();
+    void deliver(Result result);
+
+    const EndSignalTest m_endTest;
+    platform::SerialQueue m_queue;      // everything below changes only there
+    std::unique_ptr<platform::SerialQueue> m_heldBack;
+    std::vector<platform::Sound> m_buffers;
+    qint64 m_frames = 0;
+    std::vector<std::pair<TextRange, qint64>> m_marks;
+    Clock::time_point m_lastArrival;
+    Completion m_finished;
+    bool m_completed = false;
+    bool m_draining = false;
+    std::shared_ptr<AppleVoice> m_retainSelf;
 };

@@ -1,0 +1,248 @@
+#include "reading/AppleVoice.h"
+
+#include <algorithm>
+#include <atomic>
+#include <limits>
+
+#include "foundation/AppPaths.h"
+#include "foundation/L10n.h"
+#include "foundation/Log.h"
+#include "foundation/SystemVoices.h"
+#include "platform/SpeechSynthesis.h"
+#include "reading/Stitcher.h"
+
+namespace {
+
+constexpr const char* kEndSignalVariable = "QUORVANE_TEST_IGNORE_EOB";
+
+std::atomic<qint64> lateFrames = 0;
+
+double secondsSince(std::chrono::steady_clock::time_point moment)
+{
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - moment).count();
+}
+
+platform::Sound asFloat(std::span<const int16_t> samples, int sampleRate)
+{
+    platform::Sound sound { sampleRate, std::vector<float>(samples.size()) };
+    std::transform(samples.begin(), samples.end(), sound.samples.begin(), [](int16_t sample) { return sample / 32768.0F; });
+    return sound;
+}
+
+AppleVoice::EndSignalTest environmentEndSignalTest()
+{
+    QHash<QString, QString> environment;
+    if (qEnvironmentVariableIsSet(kEndSignalVariable))
+        environment[kEndSignalVariable] = qEnvironmentVariable(kEndSignalVariable);
+    return AppleVoice::endSignalTest(environment, false);
+}
+
+}
+
+QString AppleVoiceError::description() const
+{
+    return kind == Kind::UnknownVoice ? L("The voice %@ is not installed.", voice) : L("The voice produced no audio.");
+}
+
+void AppleVoice::speak(const QString& text, const QString& voiceID, double speed, std::optional<EndSignalTest> endTest,
+    Completion completion)
+{
+    make(endTest)->run(text, voiceID, speed, std::move(completion));
+}
+
+std::shared_ptr<AppleVoice> AppleVoice::make(std::optional<EndSignalTest> endTest)
+{
+    const EndSignalTest mode = kIsReleaseVariant ? EndSignalTest::Off : endTest ? *endTest : environmentEndSignalTest();
+    return std::shared_ptr<AppleVoice>(new AppleVoice(mode));
+}
+
+AppleVoice::AppleVoice(EndSignalTest endTest)
+    : m_endTest(endTest)
+    , m_queue("com.quorvane.applevoice")
+{
+    if (endTest == EndSignalTest::DeliverLate || endTest == EndSignalTest::DeliverLateSlow)
+        m_heldBack = std::make_unique<platform::SerialQueue>(
+            "com.quorvane.applevoice.late", platform::SerialQueue::Start::Suspended);
+}
+
+void AppleVoice::run(const QString& text, const QString& voiceID, double speed, Completion completion)
+{
+    m_retainSelf = shared_from_this();
+    m_finished = std::move(completion);
+    if (!ProviderRegistry::installedAppleVoice(voiceID)) {
+        deliver(AppleVoiceError { AppleVoiceError::Kind::UnknownVoice, voiceID });
+        return;
+    }
+    const std::weak_ptr<AppleVoice> weak = weak_from_this();
+    platform::speech::Listener listener;
+    listener.onSound = [weak](std::span<const int16_t> samples, int sampleRate) {
+        const auto self = weak.lock();
+        if (self)
+            self->feed(asFloat(samples, sampleRate));
+        return self != nullptr;
+    };
+    listener.onWord = [weak](platform::unicode::Span word) {
+        if (const auto self = weak.lock())
+            self->inOrder([self, word] { self->wordBegins({ word.at, word.length }); });
+    };
+    listener.onFinish = [weak] {
+        if (const auto self = weak.lock()) {
+            self->feed({});
+            self->finishSynthesis();
+        }
+    };
+    platform::speech::speak(text, voiceID, rate(speed), std::move(listener));
+}
+
+float AppleVoice::rate(double speed)
+{
+    using namespace platform::speech;
+    return std::clamp(float(speed - 1) / ratePerSpeed + kNormalRate, kMinimumRate, kMaximumRate);
+}
+
+bool AppleVoice::keepsDraining(bool hasAudio, double quietFor, double waited)
+{
+    return waited < drainLimit && (quietFor < drainGrace || !hasAudio);
+}
+
+AppleVoice::EndSignalTest AppleVoice::endSignalTest(const QHash<QString, QString>& environment, bool isRelease)
+{
+    static const QHash<QString, EndSignalTest> modes {
+        { "1", EndSignalTest::IgnoreEndBuffer },
+        { "late", EndSignalTest::DeliverLate },
+        { "late-slow", EndSignalTest::DeliverLateSlow },
+    };
+    return isRelease ? EndSignalTest::Off : modes.value(environment.value(kEndSignalVariable), EndSignalTest::Off);
+}
+
+qint64 AppleVoice::framesAfterCompletion()
+{
+    return lateFrames;
+}
+
+std::optional<platform::Sound> AppleVoice::concatenate(std::vector<platform::Sound> sounds)
+{
+    if (sounds.empty())
+        return std::nullopt;
+    const int sampleRate = sounds.front().sampleRate;
+    size_t frames = 0;
+    for (platform::Sound& sound : sounds) {
+        const int before = sound.sampleRate;
+        auto converted = Stitcher::convert(std::move(sound), sampleRate);
+        if (!converted) {
+            Log::write(QString("apple voice: cannot convert %1 Hz to Float32").arg(before));
+            return std::nullopt;
+        }
+        sound = std::move(*converted);
+        frames += sound.samples.size();
+    }
+    platform::Sound joined = std::move(sounds.front());
+    joined.samples.reserve(frames);
+    for (size_t next = 1; next < sounds.size(); ++next)
+        joined.samples.insert(joined.samples.end(), sounds[next].samples.begin(), sounds[next].samples.end());
+    return joined;
+}
+
+std::shared_ptr<AppleVoice> AppleVoice::byHand(Completion completion)
+{
+    const auto voice = make();
+    voice->m_retainSelf = voice;
+    voice->m_finished = std::move(completion);
+    return voice;
+}
+
+void AppleVoice::feed(platform::Sound buffer)
+{
+    inOrder([self = shared_from_this(), buffer = std::move(buffer)]() mutable { self->received(std::move(buffer)); });
+}
+
+void AppleVoice::finishSynthesis()
+{
+    m_queue.async([self = shared_from_this()] {
+        if (self->m_completed || std::exchange(self->m_draining, true))
+            return;
+        if (self->m_endTest == EndSignalTest::DeliverLate)
+            self->releaseHeldBack();
+        if (self->m_endTest == EndSignalTest::DeliverLateSlow)
+            self->m_queue.after(slowDeliveryHold, [self] { self->releaseHeldBack(); });
+        self->drain(Clock::now());
+    });
+}
+
+// One at a time, in the order of the synthesiser, which waits meanwhile.
+void AppleVoice::inOrder(std::function<void()> task)
+{
+    if (m_heldBack)
+        m_heldBack->async([self = shared_from_this(), task = std::move(task)] { self->m_queue.sync(task); });
+    else
+        m_queue.sync(task);
+}
+
+void AppleVoice::received(platform::Sound buffer)
+{
+    const auto frames = qint64(buffer.samples.size());
+    if (frames == 0) {
+        if (m_endTest == EndSignalTest::Off)
+            complete();
+        return;
+    }
+    if (m_completed) {
+        lateFrames += frames;
+        Log::write(QString("apple voice: %1 frames after completion, dropped").arg(frames));
+        return;
+    }
+    m_buffers.push_back(std::move(buffer));
+    m_frames += frames;
+    m_lastArrival = Clock::now();
+}
+
+void AppleVoice::wordBegins(const TextRange& range)
+{
+    if (!m_completed)
+        m_marks.emplace_back(range, m_frames);
+}
+
+void AppleVoice::releaseHeldBack()
+{
+    if (m_heldBack)
+        m_heldBack->resume();
+}
+
+void AppleVoice::drain(Clock::time_point start)
+{
+    m_queue.after(drainGrace, [self = shared_from_this(), start] {
+        if (self->m_completed)
+            return;
+        const bool hasAudio = !self->m_buffers.empty();
+        const double quietFor = hasAudio ? secondsSince(self->m_lastArrival) : std::numeric_limits<double>::infinity();
+        if (keepsDraining(hasAudio, quietFor, secondsSince(start)))
+            self->drain(start);
+        else
+            self->complete();
+    });
+}
+
+void AppleVoice::complete()
+{
+    if (std::exchange(m_completed, true) || !m_finished)
+        return;
+    std::optional<platform::Sound> joined = concatenate(std::exchange(m_buffers, {}));
+    if (!joined) {
+        deliver(AppleVoiceError {});
+        return;
+    }
+    SpokenAudio audio { std::move(*joined), {} };
+    for (const auto& [range, frames] : m_marks)
+        audio.words.push_back({ range, double(frames) / audio.sound.sampleRate });
+    deliver(std::move(audio));
+}
+
+void AppleVoice::deliver(Result result)
+{
+    std::exchange(m_finished, nullptr)(std::move(result));
+    // Meanwhile sound that comes too late is still counted.
+    m_queue.after(1, [self = shared_from_this()] {
+        self->releaseHeldBack();
+        self->m_retainSelf.reset();
+    });
+}
