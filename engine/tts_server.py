@@ -10,6 +10,8 @@ from dataclasses import dataclass
 from pathlib import Path
 
 from speech.activity import Activity
+from speech.espeak import Espeak
+from speech.formant import FormantVoices
 from speech.http_side import ControlServer
 from speech.narrator import Narrator
 from speech.pid_file import PidFile
@@ -74,6 +76,7 @@ def run(options: Options) -> None:
         signal.signal(number, lambda *_: leave_at_once(socket_path, pid_file))
     threading.Thread(target=speech.serve_forever, daemon=True).start()
     log.info("ready with %d voices", len(narrator.voices))
+    narrator.warm_up()
 
     activity.wait_until_idle(options.idle_seconds)
     log.info("idle for %.0f s, ending", options.idle_seconds)
@@ -89,12 +92,17 @@ def run(options: Options) -> None:
 
 
 def synthesisers(options: Options) -> list[Synthesiser]:
-    if options.formant:
-        from speech.espeak import Espeak
-        from speech.formant import FormantVoices
+    """None at all when what they need is not installed: the engine then answers that it has no voices."""
+    try:
+        espeak = Espeak()
+        if options.formant:
+            return [FormantVoices(espeak)]
+        from speech import neural  # its packages come with the models
 
-        return [FormantVoices(Espeak())]
-    return []
+        return neural.installed(options.folder / "models", espeak)
+    except (ImportError, OSError) as error:
+        log.error("no voices: %s", error)
+        return []
 
 
 def mark_readiness(folder: Path, ready: bool) -> None:

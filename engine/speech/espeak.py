@@ -8,6 +8,11 @@ from speech.sound import Abandoned, Mark, Sound
 LIBRARY = "libespeak-ng.so.1"
 WORDS_A_MINUTE = 165
 
+LANGUAGES = {
+    "en-US": "en-us", "en-GB": "en-gb-x-rp", "es-ES": "es", "fr-FR": "fr", "hi-IN": "hi", "it-IT": "it",
+    "ja-JP": "ja", "ko-KR": "ko", "pt-BR": "pt-br", "zh-CN": "cmn",
+}  # fmt: skip
+
 _SYNCHRONOUS = 2
 _BUFFER_MS = 200
 _POSITION_IN_CHARACTERS = 1
@@ -85,3 +90,8 @@ class Espeak:
             if event.type == _WORD and event.length > 0:
                 self._marks.append(Mark(event.text_position - 1, event.sample / self._rate))
         return int(self._abandoned())
+
+
+def times_words(language: str) -> bool:
+    """espeak-ng reads no Japanese characters: it marks whole clauses there."""
+    return not language.startswith("ja")

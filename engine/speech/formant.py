@@ -2,14 +2,9 @@
 
 from collections import defaultdict
 
-from speech.espeak import Espeak
+from speech.espeak import LANGUAGES, Espeak, times_words
 from speech.sound import Abandoned, Sound
 from speech.voices import KOKORO_VOICES, SUPERTONIC_VOICES, Voice
-
-ESPEAK_LANGUAGES = {
-    "en-US": "en-us", "en-GB": "en-gb-x-rp", "es-ES": "es", "fr-FR": "fr", "hi-IN": "hi", "it-IT": "it",
-    "ja-JP": "ja", "ko-KR": "ko", "pt-BR": "pt-br", "zh-CN": "cmn",
-}  # fmt: skip
 
 _VARIANTS = {"female": ["f1", "f2", "f3", "f4", "f5"], "male": ["m1", "m2", "m3", "m4", "m5", "m6", "m7"]}
 _PITCHES = [50, 38, 62, 44, 56]
@@ -25,13 +20,8 @@ class FormantVoices:
 
     def speak(self, text: str, voice: Voice, speed: float, abandoned: Abandoned) -> Sound:
         variant, pitch = self._manner[voice.id]
-        sound = self._espeak.say(text, f"{ESPEAK_LANGUAGES[voice.language]}+{variant}", speed, pitch, abandoned)
+        sound = self._espeak.say(text, f"{LANGUAGES[voice.language]}+{variant}", speed, pitch, abandoned)
         return sound if times_words(voice.language) else Sound(sound.samples, sound.rate)
-
-
-def times_words(language: str) -> bool:
-    """espeak-ng reads no Japanese characters: it marks whole clauses there."""
-    return not language.startswith("ja")
 
 
 def _manners(voices: list[Voice]) -> dict[str, tuple[str, int]]:
