@@ -74,3 +74,9 @@ QString L(const QString& english, const Arguments&... arguments)
 {
     return L10n::format(english, { L10n::argument(arguments)... });
 }
+
+// Marks a text that a table of the code holds until `L` looks it up: the check of the string tables knows it by this.
+constexpr const char* forL(const char* english)
+{
+    return english;
+}
