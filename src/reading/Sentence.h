@@ -22,12 +22,13 @@ struct Sentence {
     QString text;
     qsizetype offset = 0;   // of the slice in the whole text
 
-    std::optional<QString> audioPath;
-    std::vector<Word> words;
+    std::optional<QString> audioPath {};
+    std::vector<Word> words {};
+    double duration = 0;    // of the audio, in seconds
     bool failed = false;    // rendering gave no audio
 
     TextRange range() const { return { offset, text.size() }; }
 
     // Back to unrendered.
-    void reset() { *this = { text, offset, std::nullopt, {}, false }; }
+    void reset() { *this = { text, offset }; }
 };

@@ -140,7 +140,7 @@ std::vector<Sentence> Splitter::sentences(const QString& text)
     qsizetype start = 0;
     const auto endAt = [&](qsizetype end) {
         if (!QStringView(text).sliced(start, end - start).trimmed().isEmpty())
-            found.push_back({ text.mid(start, end - start), start, std::nullopt, {}, false });
+            found.push_back({ text.mid(start, end - start), start });
         start = end;
     };
     for (qsizetype index = 0; index < text.size();) {

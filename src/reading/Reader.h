@@ -1,0 +1,137 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include <QString>
+
+#include "foundation/Prefs.h"
+#include "platform/MainLoop.h"
+#include "platform/SerialQueue.h"
+#include "reading/ConnectPlayback.h"
+#include "reading/ReadingVoices.h"
+#include "reading/Sentence.h"
+#include "reading/SentenceRenderer.h"
+#include "reading/SpeechPlayer.h"
+
+// One reading: renders its sentences in the background a little ahead of the one that is heard, plays them in order and
+// reports the word under the playhead. Main thread only. `onFinish` and `onError` may destroy the reading, no other
+// callback may.
+class Reader final : public ConnectPlayback, public ReadingVoices {
+public:
+    // Without languages the voice's own is read. `readAs` reads all that this declared language can. `builtInVoice` asks
+    // for system voices only; left open, they stand in while the speech engine has no voice yet.
+    Reader(std::vector<Sentence> sentences, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
+        const std::optional<QString>& readAs = std::nullopt, std::optional<bool> builtInVoice = std::nullopt);
+    Reader(const QString& text, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
+        const std::optional<QString>& readAs = std::nullopt, std::optional<bool> builtInVoice = std::nullopt);
+    ~Reader() override;
+
+    std::function<void(std::optional<TextRange>)> onWord;   // at every tick while it plays; none between words
+
+    bool isPlaying() const override { return m_isPlaying; }
+    const std::vector<Sentence>& sentences() const override { return m_sentences; }
+    size_t currentSentenceIndex() const override { return m_current; }
+    const std::vector<LanguagePref>& languages() const override { return m_languages; }
+    const std::optional<LanguagePref>& sharedVoice() const override { return m_sharedVoice; }
+    const std::optional<QString>& readAs() const { return m_readAs; }
+    double speed() const { return m_speed; }
+    bool usingBuiltInVoice() const { return m_usingBuiltInVoice; }
+    bool isLive() const;        // playing, paused, waiting or rendering
+    bool isUnderway() const;    // live and not paused
+    SpeechPlayer* player() const { return m_player.get(); }
+
+    void start();
+    void start(qsizetype offset) override;
+    void togglePause();
+    void pause() override;      // also keeps what is still being rendered from starting
+    void resume() override;
+    void skip(int sentences);
+    bool seek(qsizetype offset) override;
+    void skipToEnd() override;
+    void stop() override;
+    void deleteAudio() override;
+
+    void setSpeed(double speed) override;
+
+    // These render the current sentence and all after it again. A voice counts for a reading without declared languages.
+    void setVoice(const QString& voice);
+    void setReadAs(const std::optional<QString>& code);
+    void setLanguages(const std::vector<LanguagePref>& languages) override;
+
+    void extend(const std::vector<Sentence>& sentences) override;
+    void finishAppending() override;
+
+    // Renders from that sentence on, as far ahead as is kept.
+    void generate(size_t from);
+
+    // For checks and command-line modes: system voices on or off for new readings, silent players, and rendering that
+    // only notes where it would begin.
+    static inline std::optional<bool> builtInVoiceOverride;
+    static inline bool testMute = false;
+    static inline bool testHoldGeneration = false;
+    std::optional<size_t> testGeneratedFrom;
+
+private:
+    struct Seek {
+        size_t sentence;
+        qsizetype offset;
+    };
+
+    void decideHold();
+
+    // Rendering
+    void renderNext();
+    SentenceTask taskFor(size_t index) const;
+    void rendered(size_t index, const RenderedSentence& result);
+    void engineMissing();
+    void dropRendering();
+    void regenerateFromCurrent();
+    void dropAudio(size_t from);
+    void keepAhead();
+    void trimAudio();
+
+    // Playback
+    void startIfDue();
+    void startCurrent();
+    std::optional<double> takeStartTime(const Sentence& sentence);
+    bool load(const Sentence& sentence, double time);
+    bool play();
+    void tick();
+    void jump(size_t index, double time, std::optional<qsizetype> offset);
+    void playerFinished();
+    void reachedEnd();
+    void stopPlayback();
+    void later(std::function<void()> task);
+    size_t firstEndingAfter(qsizetype offset) const;
+
+    std::vector<Sentence> m_sentences;
+    size_t m_current = 0;
+    QString m_voice;
+    double m_speed;
+    std::vector<LanguagePref> m_languages;
+    std::optional<QString> m_readAs;
+    std::optional<LanguagePref> m_sharedVoice;
+    std::optional<QString> m_mainLanguage;  // of the whole reading; reads what is too short to tell
+    const bool m_usingBuiltInVoice;
+
+    std::unique_ptr<platform::SerialQueue> m_queue;
+    std::optional<size_t> m_next;           // the sentence that rendering looks at next; none: it rests
+    bool m_isRendering = false;
+    bool m_engineChecked = false;           // since rendering last began
+    bool m_skippedTextReported = false;
+
+    std::unique_ptr<SpeechPlayer> m_player; // of the current sentence
+    std::unique_ptr<platform::RepeatingTimer> m_ticker;
+    bool m_isPlaying = false;               // stays true from one sentence to the next
+    bool m_stopped = false;
+    bool m_startsWhenRendered = true;
+    bool m_held = false;
+    qsizetype m_startFloor = 0;
+    std::optional<Seek> m_pendingSeek;      // into a sentence that is not rendered yet
+
+    // Tasks under way hold it weakly: what they bring is dropped when the reading is gone or wants other audio.
+    std::shared_ptr<void> m_wanted;
+};
