@@ -97,9 +97,9 @@ def synthesisers(options: Options) -> list[Synthesiser]:
         espeak = Espeak()
         if options.formant:
             return [FormantVoices(espeak)]
-        from speech import neural  # its packages come with the models
+        from speech import sherpa  # its packages come with the models
 
-        return neural.installed(options.folder / "models", espeak)
+        return sherpa.installed(options.folder / "models", espeak)
     except (ImportError, OSError) as error:
         log.error("no voices: %s", error)
         return []

@@ -6,6 +6,7 @@ import tempfile
 import time
 import wave
 from pathlib import Path
+from threading import Lock
 
 from speech.respelling import SpokenText
 from speech.settings import Settings
@@ -18,6 +19,8 @@ log = logging.getLogger("speech")
 # The program takes its files away at once. What is older than this was left behind.
 _KEPT_SECONDS = 600
 
+_ABANDONED = "nobody waits for it any more"
+
 
 class Refused(Exception):
     """The request cannot be spoken; the text says why."""
@@ -29,6 +32,7 @@ class Narrator:
         self._speakers = {voice.id: (synthesiser, voice) for synthesiser in synthesisers for voice in synthesiser.voices}
         self._settings = settings
         self._folder = folder
+        self._turn = Lock()  # two at a time would both be late
         folder.mkdir(mode=0o700, parents=True, exist_ok=True)
         self._sweep()
 
@@ -38,12 +42,10 @@ class Narrator:
         if voice_id not in self._speakers:
             raise Refused(f"no voice {voice_id}")
         synthesiser, voice = self._speakers[voice_id]
-        self._sweep()
         began = time.monotonic()
         spoken = SpokenText(text, self._settings.pronunciations, voice.language)
-        sound = synthesiser.speak(spoken.spoken, voice, speed, abandoned)
-        if abandoned():
-            raise Refused("nobody waits for it any more")
+        sound = self._speak(synthesiser, spoken.spoken, voice, speed, abandoned)
+        self._sweep()
         files = {"audio_file": self._write_sound(sound)}
         if sound.marks:
             files["words_file"] = self._write_words(timed_words(text, spoken.written_marks(sound.marks), sound.duration))
@@ -62,6 +64,19 @@ class Narrator:
     def discard(self, files: dict[str, str]) -> None:
         for path in files.values():
             Path(path).unlink(missing_ok=True)
+
+    def _speak(
+        self, synthesiser: Synthesiser, text: str, voice: Voice, speed: float, abandoned: Abandoned
+    ) -> Sound:
+        with self._turn:
+            if abandoned():
+                raise Refused(_ABANDONED)
+            sound = synthesiser.speak(text, voice, speed, abandoned)
+        if abandoned():
+            raise Refused(_ABANDONED)
+        if not sound.samples:
+            raise Refused("the voice gave no sound")
+        return sound
 
     def _write_sound(self, sound: Sound) -> str:
         with self._new_file(".wav") as file, wave.open(file, "wb") as out:

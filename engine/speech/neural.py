@@ -1,20 +1,16 @@
-"""Kokoro and Supertonic voices through sherpa-onnx, timed by forced alignment."""
+"""Neural voices, whatever model they come from, timed by forced alignment."""
 
 import logging
-import os
-from collections.abc import Callable
-from functools import lru_cache
-from pathlib import Path
-from threading import Lock
+from collections.abc import Callable, Sequence
+from dataclasses import replace
 from typing import Protocol
 
 import numpy as np
-import sherpa_onnx
 
 from speech.alignment import aligned_marks
 from speech.espeak import LANGUAGES, Espeak, times_words
-from speech.sound import Abandoned, Mark, Sound, Synthesiser
-from speech.voices import KOKORO_VOICES, SUPERTONIC_VOICES, Voice
+from speech.sound import Abandoned, Mark, Sound
+from speech.voices import Voice
 
 log = logging.getLogger("neural")
 
@@ -22,17 +18,17 @@ log = logging.getLogger("neural")
 Progress = Callable[[np.ndarray, float], int]
 
 
+class Audio(Protocol):
+    samples: Sequence[float]  # from -1 to 1
+    sample_rate: int
+
+
 class Family(Protocol):
     """The voices of one model."""
 
     voices: list[Voice]
 
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress): ...
-
-
-def installed(models: Path, espeak: Espeak) -> list[Synthesiser]:
-    families = {"kokoro": Kokoro, "supertonic": Supertonic}
-    return [NeuralVoices(make(models / name), espeak) for name, make in families.items() if (models / name).is_dir()]
+    def generate(self, text: str, voice: Voice, speed: float, progress: Progress) -> Audio: ...
 
 
 class NeuralVoices:
@@ -40,85 +36,18 @@ class NeuralVoices:
         self.voices = family.voices
         self._family = family
         self._espeak = espeak
-        self._turn = Lock()
 
     def speak(self, text: str, voice: Voice, speed: float, abandoned: Abandoned) -> Sound:
-        with self._turn:
-            if abandoned():
-                return Sound(b"", 1)
-            audio = self._family.generate(text, voice, speed, lambda *_: int(not abandoned()))
-        samples = np.clip(np.asarray(audio.samples) * 32767, -32768, 32767).astype(np.int16).tobytes()
-        if not samples:
-            raise RuntimeError("the model gave no sound")
-        sound = Sound(samples, audio.sample_rate)
-        return Sound(samples, sound.rate, None if abandoned() else self._marks(text, voice, speed, sound))
+        audio = self._family.generate(text, voice, speed, lambda *_: int(not abandoned()))
+        samples = np.clip(np.asarray(audio.samples) * 32767, -32768, 32767).astype(np.int16)
+        sound = Sound(samples.tobytes(), audio.sample_rate)
+        if abandoned() or not times_words(voice.language):
+            return sound
+        return replace(sound, marks=self._marks(text, voice, speed, sound))
 
     def _marks(self, text: str, voice: Voice, speed: float, sound: Sound) -> list[Mark] | None:
-        if not times_words(voice.language):
-            return None
         likeness = "+f2" if voice.gender == "female" else ""
         marks = aligned_marks(self._espeak.say(text, LANGUAGES[voice.language] + likeness, speed), sound)
         if marks is None:
             log.info("%s: the words could not be found in the sound", voice.id)
         return marks
-
-
-class Kokoro:
-    voices = KOKORO_VOICES
-
-    def __init__(self, folder: Path) -> None:
-        self._folder = folder
-        self._model = lru_cache(maxsize=2)(self._load)  # a reading may change between two languages
-
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress):
-        return self._model(voice.language).generate(text, sid=voice.speaker, speed=speed, callback=progress)
-
-    def _load(self, language: str) -> sherpa_onnx.OfflineTts:
-        english = "gb" if language == "en-GB" else "us"
-        by_lexicon = language[:2] in ("en", "zh")
-        lexicons = [f"lexicon-{english}-en.txt", "lexicon-zh.txt"] if by_lexicon else []
-        config = sherpa_onnx.OfflineTtsKokoroModelConfig(
-            model=str(self._folder / "model.onnx"),
-            voices=str(self._folder / "voices.bin"),
-            tokens=str(self._folder / "tokens.txt"),
-            data_dir=str(self._folder / "espeak-ng-data"),
-            lexicon=",".join(str(self._folder / name) for name in lexicons),
-            lang="" if by_lexicon else LANGUAGES[language],
-        )
-        return _opened(kokoro=config)
-
-
-class Supertonic:
-    voices = SUPERTONIC_VOICES
-
-    def __init__(self, folder: Path) -> None:
-        self._folder = folder
-        self._model = lru_cache(maxsize=1)(self._load)
-
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress):
-        manner = sherpa_onnx.GenerationConfig()
-        manner.sid = voice.speaker
-        manner.speed = speed
-        manner.extra = {"lang": voice.language[:2]}
-        return self._model().generate(text, manner, callback=progress)
-
-    def _load(self) -> sherpa_onnx.OfflineTts:
-        parts = ("duration_predictor", "text_encoder", "vector_estimator", "vocoder")
-        config = sherpa_onnx.OfflineTtsSupertonicModelConfig(
-            **{part: str(self._folder / f"{part}.int8.onnx") for part in parts},
-            tts_json=str(self._folder / "tts.json"),
-            unicode_indexer=str(self._folder / "unicode_indexer.bin"),
-            voice_style=str(self._folder / "voice.bin"),
-        )
-        return _opened(supertonic=config)
-
-
-def _opened(**family) -> sherpa_onnx.OfflineTts:
-    threads = max(1, (os.cpu_count() or 2) // 2)  # the other half listens, or belongs to the user
-    config = sherpa_onnx.OfflineTtsConfig(
-        model=sherpa_onnx.OfflineTtsModelConfig(num_threads=threads, provider="cpu", **family),
-        max_num_sentences=1,
-    )
-    if not config.validate():
-        raise RuntimeError("the voice model is incomplete")
-    return sherpa_onnx.OfflineTts(config)
