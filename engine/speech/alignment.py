@@ -18,9 +18,9 @@ _LOWEST_HZ, _HIGHEST_HZ = 80, 3800
 _COEFFICIENTS = 13
 _SILENCE = 1e-3  # of the loudest frame's power
 
-# In units of the distance between two frames: pairs that do not belong together are about 5 apart.
+# In units of the distance between two frames: the same text is about 3.6 apart on the way, another one 4.4, noise 4.6.
 _WAITING = 0.4  # added while one sound stands still, so that a way straight on is taken where both are equal
-_POOR_MATCH = 4.2
+_POOR_MATCH = 4.35
 
 # How far the two may drift apart: three seconds, in long sounds a third of them.
 _LEAST_REACH = 300
