@@ -28,8 +28,9 @@ class Refused(Exception):
 
 class Narrator:
     def __init__(self, synthesisers: list[Synthesiser], settings: Settings, folder: Path) -> None:
-        self.voices = [voice for synthesiser in synthesisers for voice in synthesiser.voices]
-        self._speakers = {voice.id: (synthesiser, voice) for synthesiser in synthesisers for voice in synthesiser.voices}
+        speakers = [(synthesiser, voice) for synthesiser in synthesisers for voice in synthesiser.voices]
+        self.voices = [voice for _, voice in speakers]
+        self._speakers = {speaker[1].id: speaker for speaker in speakers}
         self._settings = settings
         self._folder = folder
         self._turn = Lock()  # two at a time would both be late
@@ -48,7 +49,8 @@ class Narrator:
         self._sweep()
         files = {"audio_file": self._write_sound(sound)}
         if sound.marks:
-            files["words_file"] = self._write_words(timed_words(text, spoken.written_marks(sound.marks), sound.duration))
+            words = timed_words(text, spoken.written_marks(sound.marks), sound.duration)
+            files["words_file"] = self._write_words(words)
         _report(voice, text, sound, time.monotonic() - began)
         return files
 
