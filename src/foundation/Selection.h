@@ -1,0 +1,13 @@
+#pragma once
+
+#include <optional>
+
+#include <QString>
+
+namespace Selection {
+
+// The text selected in the program in front, trimmed; none when there is no way to it. Turns the main loop while it
+// waits, 0.4 s at most, and leaves the clipboard as it was.
+std::optional<QString> capture();
+
+}
