@@ -20,9 +20,6 @@ public:
     // The sound server when one answers, else silence that takes as long as the sound would.
     static std::unique_ptr<AudioOutput> open(int sampleRate, Fill fill);
 
-    // Which of the two it is, for the log.
-    static QString device();
-
     virtual ~AudioOutput() = default;
 
     // Gives the reason when the device does not answer within a second.

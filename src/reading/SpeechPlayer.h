@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 #include <QString>
 
@@ -14,9 +13,8 @@ class SpeechPlayer {
 public:
     // None for a file that cannot be read or holds no sound.
     static std::unique_ptr<SpeechPlayer> open(const QString& path);
-    ~SpeechPlayer();
 
-    double duration() const;
+    double duration() const { return m_sound->seconds(); }
 
     double rate() const;
     void setRate(double rate);          // also while it plays
@@ -28,7 +26,7 @@ public:
     double currentTime() const;
     void setCurrentTime(double seconds);
 
-    bool isPlaying() const;
+    bool isPlaying() const { return m_isPlaying; }
     bool play();                        // false when the sound output does not answer
     void pause();
     void stop();
@@ -39,10 +37,19 @@ public:
     void setBeforeRender(std::function<void()> task);
 
 private:
-    struct Source;
+    struct Controls;
+    class Passage;
 
-    explicit SpeechPlayer(platform::Sound sound);
+    explicit SpeechPlayer(std::shared_ptr<const platform::Sound> sound);
 
-    std::shared_ptr<Source> m_source;
+    void openOutput();
+    void finished();
+    void outputLost();
+
+    const std::shared_ptr<const platform::Sound> m_sound;
+    const std::shared_ptr<Controls> m_controls;
+    std::shared_ptr<Passage> m_passage;
     std::unique_ptr<platform::AudioOutput> m_output;
+    double m_heldTime = 0;              // the playhead while nothing plays
+    bool m_isPlaying = false;
 };

@@ -1,0 +1,12 @@
+#include "platform/AudioDevices.h"
+
+namespace platform {
+
+std::unique_ptr<AudioOutput> AudioOutput::open(int sampleRate, Fill fill)
+{
+    if (auto output = openPulseOutput(sampleRate, fill))
+        return output;
+    return openNullOutput(sampleRate, std::move(fill));
+}
+
+}

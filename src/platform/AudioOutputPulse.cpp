@@ -1,0 +1,257 @@
+#include "platform/AudioDevices.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include <pulse/pulseaudio.h>
+
+#include "platform/AudioFeeder.h"
+#include "platform/MainLoop.h"
+#include "platform/SerialQueue.h"
+
+namespace platform {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr double kPatience = 1;
+constexpr double kAhead = 0.1;
+constexpr const char* kNoAnswer = "the sound server does not answer";
+
+double secondsLeft(Clock::time_point began)
+{
+    return std::max(0.0, kPatience - std::chrono::duration<double>(Clock::now() - began).count());
+}
+
+// The process's one connection to the sound server. Its thread holds the lock during every callback.
+class PulseServer {
+public:
+    static PulseServer& shared()
+    {
+        static PulseServer& server = *new PulseServer;
+        return server;
+    }
+
+    class Lock {
+    public:
+        Lock() { pa_threaded_mainloop_lock(shared().m_loop); }
+        ~Lock() { pa_threaded_mainloop_unlock(shared().m_loop); }
+        Lock(const Lock&) = delete;
+        Lock& operator=(const Lock&) = delete;
+    };
+
+    // False when there is no server. One that hangs is waited for once, not at every call.
+    bool connect()
+    {
+        {
+            const Lock lock;
+            if (!m_context || !PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context)))
+                begin();
+        }
+        m_settled.wait(secondsLeft(m_began));
+        const Lock lock;
+        return PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context));
+    }
+
+    // Both under the lock.
+    pa_context* readyContext() const
+    {
+        return pa_context_get_state(m_context) == PA_CONTEXT_READY ? m_context : nullptr;
+    }
+    void disconnect() { pa_context_disconnect(m_context); }
+
+private:
+    PulseServer()
+        : m_loop(pa_threaded_mainloop_new())
+    {
+        pa_threaded_mainloop_start(m_loop);
+    }
+
+    void begin()
+    {
+        if (m_context)
+            pa_context_unref(m_context);
+        m_settled = Signal();
+        m_began = Clock::now();
+        m_context = pa_context_new(pa_threaded_mainloop_get_api(m_loop), "Quorvane");
+        pa_context_set_state_callback(m_context, [](pa_context* context, void* self) {
+            const pa_context_state_t state = pa_context_get_state(context);
+            if (state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state))
+                static_cast<PulseServer*>(self)->m_settled.raise();
+        }, this);
+        if (pa_context_connect(m_context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
+            m_settled.raise();
+    }
+
+    pa_threaded_mainloop* const m_loop;
+    pa_context* m_context = nullptr;
+    Signal m_settled;
+    Clock::time_point m_began;
+};
+
+struct Cancel {
+    void operator()(pa_operation* operation) const
+    {
+        pa_operation_cancel(operation);
+        pa_operation_unref(operation);
+    }
+};
+using Operation = std::unique_ptr<pa_operation, Cancel>;
+
+// What the feeder's thread shares with the output, and keeps when it hangs.
+struct Line {
+    pa_stream* stream = nullptr;        // under the lock, like everything here; none once closed
+    Operation drain;
+    size_t written = 0;
+    pa_stream_success_cb_t onDrained = nullptr;
+    void* output = nullptr;
+
+    void write(std::span<const float> samples)
+    {
+        if (!stream)
+            return;
+        if (samples.empty()) {
+            drain.reset(pa_stream_drain(stream, onDrained, output));
+            return;
+        }
+        pa_stream_write(stream, samples.data(), samples.size_bytes(), nullptr, 0, PA_SEEK_RELATIVE);
+        written += samples.size();
+    }
+};
+
+class AudioOutputPulse : public AudioOutput {
+public:
+    AudioOutputPulse(int sampleRate, Fill fill)
+        : m_sampleRate(sampleRate)
+        , m_feeder(AudioFeeder::start(sampleRate, std::move(fill), [line = m_line](std::span<const float> samples) {
+            const PulseServer::Lock lock;
+            line->write(samples);
+        }))
+    {
+        const PulseServer::Lock lock;
+        if (pa_context* context = PulseServer::shared().readyContext())
+            connect(context);
+    }
+
+    ~AudioOutputPulse() override
+    {
+        m_feeder->close();
+        const PulseServer::Lock lock;
+        m_cork.reset();
+        m_line->drain.reset();
+        if (pa_stream* stream = std::exchange(m_line->stream, nullptr)) {
+            pa_stream_set_state_callback(stream, nullptr, nullptr);
+            pa_stream_set_write_callback(stream, nullptr, nullptr);
+            pa_stream_disconnect(stream);
+            pa_stream_unref(stream);
+        }
+    }
+
+    std::optional<QString> play() override
+    {
+        const Clock::time_point began = Clock::now();
+        if (!m_line->stream || !m_settled.wait(kPatience) || !cork(false).wait(secondsLeft(began))) {
+            const PulseServer::Lock lock;
+            PulseServer::shared().disconnect();
+            return kNoAnswer;
+        }
+        if (!m_feeder->answers(secondsLeft(began)))
+            return "the sound does not come";
+        return std::nullopt;
+    }
+
+    void pause() override
+    {
+        cork(true);
+        m_heard = heard();
+    }
+
+    double heard() const override
+    {
+        const PulseServer::Lock lock;
+        pa_usec_t latency = 0;
+        int isNegative = 0;
+        if (m_line->stream && pa_stream_get_latency(m_line->stream, &latency, &isNegative) == 0) {
+            const double given = double(m_line->written) / m_sampleRate;
+            const double ahead = isNegative ? 0 : double(latency) / PA_USEC_PER_SEC;
+            m_heard = std::max(m_heard, given - ahead);
+        }
+        return m_heard;
+    }
+
+private:
+    void connect(pa_context* context)
+    {
+        const pa_sample_spec format { PA_SAMPLE_FLOAT32NE, uint32_t(m_sampleRate), 1 };
+        constexpr uint32_t kServerDecides = ~0U;
+        const auto ahead = uint32_t(pa_usec_to_bytes(pa_usec_t(kAhead * PA_USEC_PER_SEC), &format));
+        const pa_buffer_attr buffer { kServerDecides, ahead, kServerDecides, kServerDecides, kServerDecides };
+        pa_stream* stream = pa_stream_new(context, "Reading", &format, nullptr);
+        if (!stream)
+            return;
+        pa_stream_set_state_callback(stream, [](pa_stream*, void* self) { output(self).stateChanged(); }, this);
+        pa_stream_set_write_callback(stream, [](pa_stream*, size_t bytes, void* self) {
+            output(self).m_feeder->want(bytes / sizeof(float));
+        }, this);
+        m_line->stream = stream;
+        m_line->output = this;
+        m_line->onDrained = [](pa_stream*, int, void* self) { output(self).post(&AudioOutput::onFinish); };
+        pa_stream_connect_playback(stream, nullptr, &buffer,
+            pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY | PA_STREAM_AUTO_TIMING_UPDATE
+                | PA_STREAM_INTERPOLATE_TIMING),
+            nullptr, nullptr);
+    }
+
+    static AudioOutputPulse& output(void* self) { return *static_cast<AudioOutputPulse*>(self); }
+
+    void stateChanged()
+    {
+        const pa_stream_state_t state = pa_stream_get_state(m_line->stream);
+        if (state == PA_STREAM_CREATING)
+            return;
+        m_settled.raise();
+        if (state != PA_STREAM_READY)
+            post(&AudioOutput::onLost);
+    }
+
+    // Answers when the server has done it.
+    Signal cork(bool corked)
+    {
+        const PulseServer::Lock lock;
+        m_corked = Signal();
+        m_cork.reset(pa_stream_cork(m_line->stream, corked,
+            [](pa_stream*, int, void* self) { output(self).m_corked.raise(); }, this));
+        return m_corked;
+    }
+
+    // Dropped when the output has ended by then, which the callback itself may do.
+    void post(std::function<void()> AudioOutput::* callback)
+    {
+        onMain([weak = std::weak_ptr(m_self), callback] {
+            const auto self = weak.lock();
+            if (const std::function<void()> call = self ? (*self)->*callback : nullptr)
+                call();
+        });
+    }
+
+    const int m_sampleRate;
+    const std::shared_ptr<Line> m_line = std::make_shared<Line>();
+    const std::shared_ptr<AudioFeeder> m_feeder;
+    Signal m_settled;
+    Signal m_corked;
+    Operation m_cork;
+    mutable double m_heard = 0;
+    const std::shared_ptr<AudioOutputPulse*> m_self = std::make_shared<AudioOutputPulse*>(this);
+};
+
+}
+
+std::unique_ptr<AudioOutput> openPulseOutput(int sampleRate, AudioOutput::Fill& fill)
+{
+    if (!PulseServer::shared().connect())
+        return nullptr;
+    return std::make_unique<AudioOutputPulse>(sampleRate, std::move(fill));
+}
+
+}
