@@ -1,13 +1,13 @@
 #pragma once
 
-#include <QAbstractButton>
+#include <QPushButton>
 
 #include "foundation/Color.h"
 #include "panel/Symbols.h"
 
 // A pill with a title, a symbol, or both; the button of the reader's control bar and of all small actions. A checkable
 // one stays lit while it is on.
-class BarButton : public QAbstractButton {
+class BarButton : public QPushButton {
 public:
     enum class SymbolPlace { Leading, Trailing };
 

@@ -12,10 +12,10 @@
 class PopUpButton : public BarButton {
 public:
     struct Item {
-        QString title;
-        QVariant value;
+        QString title = {};
+        QVariant value = {};
         bool enabled = true;
-        QString toolTip;
+        QString toolTip = {};
         bool isSeparator = false;
 
         static Item separator() { return { .isSeparator = true }; }
@@ -38,7 +38,6 @@ public:
     // As if the user chose the item from the menu.
     void choose(int index);
 
-    QSize sizeHint() const override;
 
 private:
     void openMenu();

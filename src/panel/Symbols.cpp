@@ -1,0 +1,106 @@
+#include "panel/Symbols.h"
+
+#include <QFile>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+#include "panel/Appearances.h"
+#include "platform/Bundle.h"
+
+namespace {
+
+std::optional<QString> file(const QString& name)
+{
+    return platform::bundle::resource("resources/symbols/" + name + ".svg");
+}
+
+// The drawings are made with the first of these; in units of a square of 20.
+QByteArray strokeWidth(TextFont::Weight weight)
+{
+    switch (weight) {
+    case TextFont::Weight::Regular: return "1.5";
+    case TextFont::Weight::Medium: return "1.75";
+    case TextFont::Weight::Semibold: return "2";
+    case TextFont::Weight::Bold: return "2.3";
+    }
+    return "1.5";
+}
+
+}
+
+bool Symbol::exists() const
+{
+    return file(name).has_value();
+}
+
+int Symbol::side() const
+{
+    return qRound(size * 1.2);
+}
+
+QImage Symbol::image(const QColor& ink, double scale) const
+{
+    QImage image(QSize(side(), side()) * scale, QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(scale);
+    image.fill(Qt::transparent);
+    const std::optional<QString> path = file(name);
+    QFile drawing(path.value_or(QString()));
+    if (!path || !drawing.open(QIODevice::ReadOnly))
+        return image;
+
+    QSvgRenderer renderer(drawing.readAll().replace("stroke-width=\"1.5\"", "stroke-width=\"" + strokeWidth(weight) + '"'));
+    const QRectF whole(0, 0, side(), side());
+    QPainter painter(&image);
+    renderer.render(&painter, whole);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(whole, ink);
+    return image;
+}
+
+void Symbol::paint(QPainter& painter, const QPointF& center, const QColor& ink) const
+{
+    const double scale = painter.device()->devicePixelRatioF();
+    const QString key = QStringLiteral("symbol %1 %2 %3 %4 %5").arg(name).arg(size).arg(int(weight)).arg(ink.rgba()).arg(scale);
+    QPixmap pixmap;
+    if (!QPixmapCache::find(key, &pixmap)) {
+        pixmap = QPixmap::fromImage(image(ink, scale));
+        QPixmapCache::insert(key, pixmap);
+    }
+    // On whole pixels, so that straight lines stay sharp.
+    const QPointF corner = center - QPointF(side(), side()) / 2;
+    painter.drawPixmap(QPointF(qRound(corner.x() * scale), qRound(corner.y() * scale)) / scale, pixmap);
+}
+
+SymbolView::SymbolView(const Symbol& symbol, const Color& ink, int width, QWidget* parent)
+    : QWidget(parent)
+    , m_symbol(symbol)
+    , m_ink(ink)
+    , m_width(width)
+{
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+}
+
+void SymbolView::setSymbol(const Symbol& symbol)
+{
+    m_symbol = symbol;
+    update();
+}
+
+void SymbolView::setInk(const Color& ink)
+{
+    m_ink = ink;
+    update();
+}
+
+QSize SymbolView::sizeHint() const
+{
+    return { m_width > 0 ? m_width : m_symbol.side(), m_symbol.side() };
+}
+
+void SymbolView::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    m_symbol.paint(painter, QRectF(rect()).center(), resolved(m_ink, this));
+}
