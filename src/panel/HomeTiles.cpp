@@ -1,5 +1,6 @@
 #include "panel/HomeTiles.h"
 
+#include <QGraphicsOpacityEffect>
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QPointer>
@@ -45,7 +46,11 @@ ActionTile::ActionTile(const Symbol& symbol, const QString& title, const QString
     setFill(Paper::tile);
     setEdge(Paper::tileEdge);
     setRadius(8);
-    setOpacity(note ? 0.5 : 1);
+    if (note) {
+        auto* faded = new QGraphicsOpacityEffect(this);
+        faded->setOpacity(0.5);
+        setGraphicsEffect(faded);
+    }
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(10, 10, 10, 10);

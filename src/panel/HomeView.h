@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "foundation/VoiceModel.h"
 #include "panel/HomeState.h"
 #include "panel/Paper.h"
 
@@ -35,7 +34,7 @@ public:
     void apply(const HomeState& state);
     const HomeState& state() const { return m_state; }
 
-    void setVoices(const std::vector<VoiceOption>& voices, const QString& selected);
+    void setVoices(const QString& selected);
     void select(double speed);                  // one that is not offered changes nothing
     VoicePickerButton& voicePicker() const { return *m_voicePicker; }
 
@@ -48,8 +47,10 @@ public:
 private:
     void build();
     void refreshRows();
+    QWidget* updateRow(const QString& title);
+    QWidget* grantRow(const QString& symbol, const QString& title, Permission permission);
     void refreshHistory();
-    void addHistory(HistoryKind kind);
+    void addHistory(HistoryKind kind, const std::vector<HistoryItem>& items);
     void clearHistory(HistoryKind kind);
 
     HomeState m_state;

@@ -80,42 +80,47 @@ int Label::linesAt(int width) const
 
 QSize Label::sizeHint() const
 {
-    const int width = m_maxLines == 0 ? std::min(naturalWidth(), kComfortableWidth) : naturalWidth();
+    const QMargins margins = contentsMargins();
+    const int text = m_maxLines == 0 ? std::min(naturalWidth(), kComfortableWidth) : naturalWidth();
+    const int width = text + margins.left() + margins.right();
     return { width, heightForWidth(width) };
 }
 
 QSize Label::minimumSizeHint() const
 {
     const bool shrinks = m_yields || m_maxLines != 1;
-    return { shrinks ? 0 : naturalWidth(), fontMetrics().height() };
+    return QSize(shrinks ? 0 : naturalWidth(), fontMetrics().height()).grownBy(contentsMargins());
 }
 
 int Label::heightForWidth(int width) const
 {
-    return linesAt(width) * fontMetrics().height();
+    const QMargins margins = contentsMargins();
+    return linesAt(width - margins.left() - margins.right()) * fontMetrics().height() + margins.top() + margins.bottom();
 }
 
 void Label::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.setPen(resolved(m_ink, this));
-    const int lines = linesAt(width());
+    const QRect room = contentsRect();
+    const int lines = linesAt(room.width());
     const int lineHeight = fontMetrics().height();
-    const double top = alignment() & Qt::AlignTop ? 0 : std::max(0, (height() - lines * lineHeight) / 2);
-    const int across = int(alignment() & Qt::AlignHorizontal_Mask);
+    const int top = room.top() + (alignment() & Qt::AlignTop ? 0 : std::max(0, (room.height() - lines * lineHeight) / 2));
+    const auto drawLine = [&](int line, const QString& text, bool cut) {
+        const QRect place(room.left(), top + line * lineHeight, room.width(), lineHeight);
+        painter.drawText(place, int(alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter | Qt::TextDontClip,
+            cut ? fontMetrics().elidedText(text, Qt::ElideRight, room.width()) : text);
+    };
     if (lines == 1) {
-        const QString shown = naturalWidth() > width() + 0.5 ? fontMetrics().elidedText(text(), Qt::ElideRight, width()) : text();
-        painter.drawText(QRectF(0, top, width(), lineHeight), across | Qt::AlignVCenter | Qt::TextDontClip, shown);
+        drawLine(0, text(), naturalWidth() > room.width() + 0.5);
         return;
     }
     QTextLayout layout(layoutText(text()), font());
-    breakLines(layout, width());
+    breakLines(layout, room.width());
     for (int i = 0; i < lines; i++) {
         const QTextLine line = layout.lineAt(i);
         const bool cut = i == lines - 1 && layout.lineCount() > lines;
-        const QString rest = layout.text().mid(line.textStart(), cut ? -1 : line.textLength()).remove(QChar::LineSeparator);
-        painter.drawText(QRectF(0, top + i * lineHeight, width(), lineHeight), across | Qt::AlignVCenter | Qt::TextDontClip,
-            cut ? fontMetrics().elidedText(rest, Qt::ElideRight, width()) : rest);
+        drawLine(i, layout.text().mid(line.textStart(), cut ? -1 : line.textLength()).remove(QChar::LineSeparator), cut);
     }
 }
 

@@ -1,0 +1,52 @@
+#include "panel/Popover.h"
+
+#include <QPainter>
+#include <QScreen>
+#include <QVBoxLayout>
+
+#include "panel/Appearances.h"
+#include "panel/Paper.h"
+#include "platform/Desktop.h"
+
+static constexpr int kGap = 4;
+static constexpr double kRadius = 10;
+
+Popover::Popover(QWidget* content, QWidget* owner)
+    : QWidget(owner, Qt::Popup | Qt::FramelessWindowHint)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_WindowPropagation);         // the look of the window it belongs to
+    setAttribute(Qt::WA_NoMouseReplay);             // a click on the button that opened it only closes it
+    setAttribute(Qt::WA_TranslucentBackground, platform::desktop::hasCompositor());
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(1, 1, 1, 1);
+    layout->addWidget(content);
+}
+
+void Popover::showBeside(const QWidget& anchor)
+{
+    adjustSize();
+    const QRect room = anchor.screen()->availableGeometry();
+    const QPoint below = anchor.mapToGlobal(QPoint(0, anchor.height() + kGap));
+    const int above = anchor.mapToGlobal(QPoint(0, -kGap)).y() - height();
+    const bool fitsBelow = below.y() + height() <= room.bottom() || above < room.top();
+    move(std::clamp(below.x(), room.left(), std::max(room.left(), room.right() - width())), fitsBelow ? below.y() : above);
+    show();
+}
+
+void Popover::paintEvent(QPaintEvent*)
+{
+    const double radius = testAttribute(Qt::WA_TranslucentBackground) ? kRadius : 0;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(resolved(SystemColor::kSeparator, this), 1));
+    painter.setBrush(resolved(Paper::background, this));
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+}
+
+void Popover::closeEvent(QCloseEvent* event)
+{
+    QWidget::closeEvent(event);
+    if (onClose)
+        onClose();
+}
