@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include <QDir>
 #include <QFile>
-#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -13,7 +11,10 @@
 #include "foundation/Log.h"
 #include "foundation/SystemVoices.h"
 #include "platform/Folders.h"
+#include "platform/SavedFiles.h"
 #include "platform/Unicode.h"
+
+namespace savedFiles = platform::savedFiles;
 
 namespace PrefsStore {
 
@@ -26,33 +27,12 @@ std::mutex& fileMutex()
     return mutex;
 }
 
-void replaceFile(const QByteArray& content)
-{
-    QDir().mkpath(dir());
-    platform::writeAtomically(path(), content);
-}
-
-struct Stored {
-    QByteArray content;
-    bool isReadable = true;     // a file that is there and cannot be read is never replaced by a repair
-
-    bool operator==(const Stored&) const = default;
-};
-
-Stored read()
-{
-    QFile file(path());
-    if (!file.open(QIODevice::ReadOnly))
-        return { {}, !file.exists() };
-    return { file.readAll(), true };
-}
-
 // A slip while editing the file must not cost the user's words and languages: what is no JSON is kept beside it.
 void keepDamaged(const QByteArray& content)
 {
     const QString copy = path() + ".damaged";
-    if (platform::writeAtomically(copy, content))
-        Log::write("settings: the file is damaged and starts anew; its old text is in " + copy);
+    Log::write("settings: the file is damaged and starts anew; its old text is in " + copy);
+    savedFiles::write(copy, content);
 }
 
 QString repairedDictationLanguage(const QString& stored)
@@ -155,27 +135,28 @@ const QString& path()
 void save(const Prefs& prefs)
 {
     const std::lock_guard lock(fileMutex());
-    replaceFile(prefs.toJson());
+    savedFiles::write(path(), prefs.toJson());
 }
 
 Prefs load()
 {
     const std::lock_guard lock(fileMutex());
-    const Stored stored = read();
-    const QJsonDocument document = QJsonDocument::fromJson(stored.content);
+    const std::optional<QByteArray> stored = savedFiles::read(path());
+    const QJsonDocument document = QJsonDocument::fromJson(stored.value_or(QByteArray()));
     Prefs prefs = Prefs::fromJson(document.object());
     repairValues(prefs);
     bool mustLast = moveOldVocabulary(prefs);
     mustLast |= repairLanguages(prefs);
     mustLast |= declareOldDictationLanguage(prefs);
 
-    // Another process of the program may have saved since.
+    // A repair never replaces a file that is there and cannot be read, nor what another process has saved since.
     const QByteArray repaired = prefs.toJson();
-    if (!mustLast || !stored.isReadable || repaired == stored.content || read() != stored)
+    const bool isUnreadable = !stored && QFile::exists(path());
+    if (!mustLast || isUnreadable || repaired == stored || savedFiles::read(path()) != stored)
         return prefs;
-    if (document.isNull() && !stored.content.trimmed().isEmpty())
-        keepDamaged(stored.content);
-    replaceFile(repaired);
+    if (document.isNull() && stored && !stored->trimmed().isEmpty())
+        keepDamaged(*stored);
+    savedFiles::write(path(), repaired);
     return prefs;
 }
 

@@ -2,10 +2,9 @@
 
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QJsonDocument>
 
-#include "platform/Folders.h"
+#include "platform/SavedFiles.h"
 
 namespace platform {
 
@@ -13,8 +12,7 @@ namespace {
 
 QJsonObject read(const QString& path)
 {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+    return QJsonDocument::fromJson(savedFiles::read(path).value_or(QByteArray())).object();
 }
 
 }
@@ -47,8 +45,7 @@ void Defaults::change(const std::function<void(QJsonObject&)>& change)
     if (QFile::exists(m_path))
         m_values = read(m_path);        // another process of the program may have written since
     change(m_values);
-    QDir().mkpath(QFileInfo(m_path).path());
-    writeAtomically(m_path, QJsonDocument(m_values).toJson(QJsonDocument::Compact));
+    savedFiles::write(m_path, QJsonDocument(m_values).toJson(QJsonDocument::Compact));
 }
 
 }

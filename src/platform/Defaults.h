@@ -8,7 +8,7 @@
 
 namespace platform {
 
-// Small typed values by key, kept in one JSON file per domain and written atomically at each change.
+// Small typed values by key, kept in one JSON file per domain, which is replaced whole after each change.
 // Callable from any thread.
 class Defaults {
 public:
