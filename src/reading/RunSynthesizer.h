@@ -20,7 +20,6 @@ namespace RunSynthesizer {
 enum class WordSource { Engine, Aligned, Block };
 
 QString rawValue(WordSource source);
-std::optional<WordSource> fromRawValue(const QString& value);
 
 inline constexpr double minLastWord = 0.15;
 inline constexpr double lastMarkAtEnd = 0.02;

@@ -1,0 +1,286 @@
+#include "reading/RunSynthesizer.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
+#include <QUuid>
+
+#include "engine/Supervisor.h"
+#include "engine/TTSClient.h"
+#include "foundation/AppPaths.h"
+#include "foundation/Log.h"
+#include "foundation/PrefsStore.h"
+#include "foundation/SystemVoices.h"
+#include "platform/Folders.h"
+#include "reading/Splitter.h"
+#include "recognition/WhisperEngine.h"
+
+namespace RunSynthesizer {
+
+std::function<std::vector<VocabEntry>()> vocabulary = [] { return PrefsStore::load().pronunciations(); };
+
+namespace {
+
+const QString kFolderPrefix = "quorvane-stitch-";
+
+class Stopwatch {
+public:
+    double seconds() const { return std::chrono::duration<double>(std::chrono::steady_clock::now() - m_start).count(); }
+
+private:
+    const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
+};
+
+QString decimal(double number)
+{
+    return QString::number(number, 'f', 2);
+}
+
+// Times the words of a sound by listening to it.
+std::vector<TimedText> heardWords(const QString& path, const LanguagePref& language, bool isFirstTry)
+{
+    auto heard = Supervisor::shared().whisper().align(path, language.code.left(2));
+    const bool isDropped = isFirstTry && kTestHome && qEnvironmentVariable("QUORVANE_TEST_EMPTY_FIRST_ALIGN") == "1";
+    auto* words = std::get_if<std::vector<TimedText>>(&heard);
+    return words && !isDropped ? std::move(*words) : std::vector<TimedText>();
+}
+
+// A voice of the speech engine. Supertonic now and then speaks what nobody understands: it is asked once more then.
+std::optional<AudioRun> engineRun(
+    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, bool isFirstTry = true)
+{
+    const Stopwatch rendering;
+    const std::optional<TTSClient::Speech> speech = TTSClient::synthesize(text, language.voice);
+    if (!speech)
+        return std::nullopt;
+    const auto removeFile = qScopeGuard([&] { QFile::remove(speech->audioPath); });
+    std::optional<platform::Sound> sound = readWAV(speech->audioPath);
+    if (!sound)
+        return std::nullopt;
+    std::vector<Word> sent = Splitter::locate(speech->words, { text, offset });
+    if (!sent.empty() || !needsWords)
+        return AudioRun { std::move(*sound), std::move(sent) };
+
+    const double renderSeconds = rendering.seconds();
+    const bool wasWarm = Supervisor::shared().whisper().isWarm();
+    const Stopwatch listening;
+    const std::vector<TimedText> heard = heardWords(speech->audioPath, language, isFirstTry);
+    auto [words, source] = kokoroWords({}, text, offset, sound->seconds(), [&] { return heard; });
+    if (language.provider == Provider::Kokoro) {
+        Log::write(QString("kokoro: no word times from the engine (%1) — %2 in %3s%4, %5 words, %6s of audio")
+                       .arg(language.code, rawValue(source), decimal(listening.seconds()),
+                           wasWarm ? "" : " (whisper loaded cold)", QString::number(words.size()), decimal(sound->seconds())));
+        return AudioRun { std::move(*sound), std::move(words) };
+    }
+    Log::write(QString("supertonic: synth %1s · align %2s · %3 words")
+                   .arg(decimal(renderSeconds), decimal(listening.seconds()), QString::number(heard.size())));
+    if (heard.empty() && isFirstTry) {
+        Log::write("supertonic: alignment found no words — taking it again");
+        return engineRun(text, offset, language, needsWords, false);
+    }
+    if (source == WordSource::Block)
+        Log::write("supertonic: alignment produced nothing — highlighting this run as one block");
+    return AudioRun { std::move(*sound), std::move(words) };
+}
+
+// Waits for the voice, which may answer when nobody waits any more.
+std::optional<SpokenAudio> spoken(const QString& text, const QString& voice)
+{
+    constexpr double kPatience = 30;
+    struct Answer {
+        platform::Signal given;
+        AppleVoice::Result result;
+    };
+    const auto answer = std::make_shared<Answer>();
+    AppleVoice::speak(text, voice, 1, std::nullopt, [answer](AppleVoice::Result result) {
+        answer->result = std::move(result);
+        answer->given.raise();
+    });
+    if (!answer->given.wait(kPatience) || !std::holds_alternative<SpokenAudio>(answer->result))
+        return std::nullopt;
+    return std::get<SpokenAudio>(std::move(answer->result));
+}
+
+std::optional<AudioRun> appleRun(const QString& text, qsizetype offset, const LanguagePref& language)
+{
+    const QString voice = appleVoiceID(language);
+    const SpokenText respelled(text, SpokenText::respellings(language.code, vocabulary()));
+    std::optional<SpokenAudio> audio = spoken(respelled.spoken(), voice);
+    if (!audio) {
+        Log::write("run: apple voice " + voice + " produced nothing");
+        return std::nullopt;
+    }
+    std::vector<Word> words = appleWords(writtenMarks(audio->words, respelled), text, offset, audio->duration());
+    return AudioRun { std::move(audio->sound), std::move(words) };
+}
+
+bool isSpaceOrPunctuation(QChar character)
+{
+    return character.isSpace() || character.isPunct();
+}
+
+QString trimmed(const QString& word)
+{
+    const auto from = std::find_if_not(word.begin(), word.end(), isSpaceOrPunctuation);
+    const auto to = std::find_if_not(word.rbegin(), std::make_reverse_iterator(from), isSpaceOrPunctuation).base();
+    return QString(from, to - from);
+}
+
+// Finds heard words in the text, each behind the one before.
+std::vector<Word> locate(const std::vector<TimedText>& heard, const QString& text, qsizetype offset, double duration)
+{
+    std::vector<Word> words;
+    qsizetype next = 0;
+    for (const TimedText& word : heard) {
+        const QString wanted = trimmed(word.text);
+        const qsizetype at = wanted.isEmpty() ? -1 : text.indexOf(wanted, next);
+        if (at < 0)
+            continue;
+        next = at + wanted.size();
+        words.push_back({ { at + offset, wanted.size() }, std::min(word.start, duration), std::min(word.end, duration) });
+    }
+    return words;
+}
+
+// A last word that begins where the sound ends would never be seen: it takes some time from the one before.
+void makeRoomForLast(std::vector<Word>& words, double duration)
+{
+    Word& last = words.back();
+    if (last.start < duration - lastMarkAtEnd)
+        return;
+    Word* before = words.size() > 1 ? &last - 1 : nullptr;
+    const double middle = before ? (duration + before->start) / 2 : 0;
+    last.start = std::max(0.0, std::min(last.start, std::max(middle, duration - minLastWord)));
+    last.end = std::max(duration, last.start);
+    if (before)
+        before->end = std::max(before->start, last.start);
+}
+
+}
+
+QString rawValue(WordSource source)
+{
+    switch (source) {
+    case WordSource::Engine:
+        return "engine";
+    case WordSource::Aligned:
+        return "aligned";
+    case WordSource::Block:
+        return "block";
+    }
+    return {};
+}
+
+std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords)
+{
+    return language.provider == Provider::Apple ? appleRun(text, offset, language)
+                                                : engineRun(text, offset, language, needsWords);
+}
+
+QString appleVoiceID(const LanguagePref& language)
+{
+    if (ProviderRegistry::installedAppleVoice(language.voice))
+        return language.voice;
+    return ProviderRegistry::bestAppleVoice(language.code).value_or(language.voice);
+}
+
+std::pair<std::vector<Word>, WordSource> kokoroWords(
+    std::vector<Word> engineWords, const QString& text, qsizetype offset, double duration, const Align& align)
+{
+    if (!engineWords.empty())
+        return { std::move(engineWords), WordSource::Engine };
+    std::vector<Word> heard = fillGaps(locate(align(), text, offset, duration), text, offset, duration);
+    if (!heard.empty())
+        return { std::move(heard), WordSource::Aligned };
+    return { { { { offset, text.size() }, 0, duration } }, WordSource::Block };
+}
+
+std::vector<Word> fillGaps(const std::vector<Word>& words, const QString& text, qsizetype offset, double duration)
+{
+    if (words.empty())
+        return {};
+    std::vector<Word> filled;
+    qsizetype covered = 0;
+    double lastEnd = 0;
+    const auto fillUpTo = [&](qsizetype to, double end) {
+        const auto isSpoken = [](QChar character) { return character.isLetterOrNumber(); };
+        const qsizetype from = std::find_if(text.begin() + covered, text.begin() + std::max(covered, to), isSpoken) - text.begin();
+        if (from < to)
+            filled.push_back({ { from + offset, to - from }, lastEnd, std::max(lastEnd, end) });
+    };
+    for (const Word& word : words) {
+        fillUpTo(word.range.at - offset, word.start);
+        filled.push_back(word);
+        covered = std::max(covered, word.range.end() - offset);
+        lastEnd = std::max(lastEnd, word.end);
+    }
+    fillUpTo(text.size(), duration);
+    return filled;
+}
+
+std::vector<Word> appleWords(const std::vector<WordMark>& marks, const QString& text, qsizetype offset, double duration)
+{
+    std::vector<Word> words;
+    for (size_t next = 1; next <= marks.size(); ++next) {
+        const auto& [range, start] = marks[next - 1];
+        const double end = next < marks.size() ? marks[next].start : duration;
+        if (range.at >= 0 && range.end() <= text.size())
+            words.push_back({ { range.at + offset, range.length }, start, std::max(end, start) });
+    }
+    if (words.empty())
+        return { { { offset, text.size() }, 0, duration } };
+    makeRoomForLast(words, duration);
+    return words;
+}
+
+std::vector<WordMark> writtenMarks(const std::vector<WordMark>& marks, const SpokenText& text)
+{
+    std::vector<WordMark> written;
+    const SpokenText::Swap* previous = nullptr;
+    for (const auto& [range, start] : marks) {
+        const auto found = std::find_if(text.swaps().begin(), text.swaps().end(),
+            [&](const SpokenText::Swap& swap) { return !swap.spoken.intersection(range).isEmpty(); });
+        const SpokenText::Swap* swap = found == text.swaps().end() ? nullptr : &*found;
+        const TextRange mapped = text.writtenRange(range);
+        if (swap && swap == previous) {         // one written word said in several
+            TextRange& last = written.back().range;
+            const qsizetype end = std::max(last.end(), mapped.end());
+            last.at = std::min(last.at, mapped.at);
+            last.length = end - last.at;
+        } else {
+            written.push_back({ mapped, start });
+        }
+        previous = swap;
+    }
+    return written;
+}
+
+std::optional<QString> writeWAV(const platform::Sound& sound)
+{
+    const QString folder = platform::temporaryFolder() + '/' + kFolderPrefix
+        + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    const QString path = folder + "/run.wav";
+    if (QDir().mkpath(folder) && platform::writeSound(path, sound))
+        return path;
+    removeWAV(path);
+    return std::nullopt;
+}
+
+void removeWAV(const QString& path)
+{
+    const QDir folder = QFileInfo(path).dir();
+    QFile::remove(path);
+    if (folder.dirName().startsWith(kFolderPrefix))
+        QDir().rmdir(folder.path());
+}
+
+std::optional<platform::Sound> readWAV(const QString& path)
+{
+    return platform::readSound(path);
+}
+
+}
