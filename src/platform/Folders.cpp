@@ -86,8 +86,8 @@ bool writeAtomically(const QString& path, const QByteArray& content)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return false;
-    file.write(content);
-    return file.commit();
+    // Flushed by hand: `commit` overlooks that the disk is full when it flushes itself.
+    return file.write(content) == content.size() && file.flush() && file.commit();
 }
 
 }
