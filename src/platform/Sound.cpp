@@ -66,6 +66,14 @@ bool writeSound(const QString& path, const Sound& sound)
     return sf_close(file) == 0 && isWritten;
 }
 
+Sound fromIntegers(std::span<const int16_t> samples, int sampleRate)
+{
+    constexpr float kFullScale = 32768;
+    Sound sound { sampleRate, std::vector<float>(samples.size()) };
+    std::ranges::transform(samples, sound.samples.begin(), [](int16_t sample) { return float(sample) / kFullScale; });
+    return sound;
+}
+
 Sound resampled(const Sound& sound, int sampleRate)
 {
     if (sound.sampleRate == sampleRate || sound.samples.empty())

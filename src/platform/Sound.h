@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include <QString>
@@ -21,6 +23,8 @@ std::optional<Sound> readSound(const QString& path, int sampleRate = 0);
 
 // 32-bit float WAV.
 bool writeSound(const QString& path, const Sound& sound);
+
+Sound fromIntegers(std::span<const int16_t> samples, int sampleRate);
 
 Sound resampled(const Sound& sound, int sampleRate);
 

@@ -80,7 +80,7 @@ struct Utterance {
     {
         if (samples.empty() || stopped)
             return;
-        stopped = !listener.onSound(samples, sampleRate);
+        stopped = !listener.onSound(fromIntegers(samples, sampleRate));
         given += int64_t(samples.size());
     }
 };

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
-#include <span>
 
 #include <QString>
 
+#include "platform/Sound.h"
 #include "platform/Unicode.h"
 
 // Speech of the system's voices (SystemVoices.h) as samples instead of sound.
@@ -19,7 +18,7 @@ inline constexpr float kSpeedPerRate = 5.85F;
 
 // Called in the order of the sound on the thread that all speech shares, which waits for each call.
 struct Listener {
-    std::function<bool(std::span<const int16_t> samples, int sampleRate)> onSound;      // false ends the speech
+    std::function<bool(Sound piece)> onSound;           // false ends the speech
     std::function<void(unicode::Span word)> onWord;     // begins exactly after the sound given so far
     std::function<void()> onFinish;                     // always, and last
 };

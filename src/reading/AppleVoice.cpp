@@ -22,21 +22,6 @@ double secondsSince(std::chrono::steady_clock::time_point moment)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - moment).count();
 }
 
-platform::Sound asFloat(std::span<const int16_t> samples, int sampleRate)
-{
-    platform::Sound sound { sampleRate, std::vector<float>(samples.size()) };
-    std::transform(samples.begin(), samples.end(), sound.samples.begin(), [](int16_t sample) { return sample / 32768.0F; });
-    return sound;
-}
-
-AppleVoice::EndSignalTest environmentEndSignalTest()
-{
-    QHash<QString, QString> environment;
-    if (qEnvironmentVariableIsSet(kEndSignalVariable))
-        environment[kEndSignalVariable] = qEnvironmentVariable(kEndSignalVariable);
-    return AppleVoice::endSignalTest(environment, false);
-}
-
 }
 
 QString AppleVoiceError::description() const
@@ -52,8 +37,8 @@ void AppleVoice::speak(const QString& text, const QString& voiceID, double speed
 
 std::shared_ptr<AppleVoice> AppleVoice::make(std::optional<EndSignalTest> endTest)
 {
-    const EndSignalTest mode = kIsReleaseVariant ? EndSignalTest::Off : endTest ? *endTest : environmentEndSignalTest();
-    return std::shared_ptr<AppleVoice>(new AppleVoice(mode));
+    const EndSignalTest chosen = endTest.value_or(environmentEndSignalTest());
+    return std::shared_ptr<AppleVoice>(new AppleVoice(kIsReleaseVariant ? EndSignalTest::Off : chosen));
 }
 
 AppleVoice::AppleVoice(EndSignalTest endTest)
@@ -75,10 +60,10 @@ void AppleVoice::run(const QString& text, const QString& voiceID, double speed, 
     }
     const std::weak_ptr<AppleVoice> weak = weak_from_this();
     platform::speech::Listener listener;
-    listener.onSound = [weak](std::span<const int16_t> samples, int sampleRate) {
+    listener.onSound = [weak](platform::Sound piece) {
         const auto self = weak.lock();
         if (self)
-            self->feed(asFloat(samples, sampleRate));
+            self->feed(std::move(piece));
         return self != nullptr;
     };
     listener.onWord = [weak](platform::unicode::Span word) {
@@ -113,6 +98,11 @@ AppleVoice::EndSignalTest AppleVoice::endSignalTest(const QHash<QString, QString
         { "late-slow", EndSignalTest::DeliverLateSlow },
     };
     return isRelease ? EndSignalTest::Off : modes.value(environment.value(kEndSignalVariable), EndSignalTest::Off);
+}
+
+AppleVoice::EndSignalTest AppleVoice::environmentEndSignalTest()
+{
+    return endSignalTest({ { kEndSignalVariable, qEnvironmentVariable(kEndSignalVariable) } }, kIsReleaseVariant);
 }
 
 qint64 AppleVoice::framesAfterCompletion()

@@ -63,6 +63,7 @@ public:
     static float rate(double speed);
     static bool keepsDraining(bool hasAudio, double quietFor, double waited);
     static EndSignalTest endSignalTest(const QHash<QString, QString>& environment, bool isRelease);
+    static EndSignalTest environmentEndSignalTest();
     static qint64 framesAfterCompletion();
 
     // All sounds one after another at the rate of the first; none for an empty list.

@@ -35,7 +35,7 @@ private:
     const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
 };
 
-QString decimal(double number)
+QString hundredths(double number)
 {
     return QString::number(number, 'f', 2);
 }
@@ -72,12 +72,12 @@ std::optional<AudioRun> engineRun(
     auto [words, source] = kokoroWords({}, text, offset, sound->seconds(), [&] { return heard; });
     if (language.provider == Provider::Kokoro) {
         Log::write(QString("kokoro: no word times from the engine (%1) — %2 in %3s%4, %5 words, %6s of audio")
-                       .arg(language.code, rawValue(source), decimal(listening.seconds()),
-                           wasWarm ? "" : " (whisper loaded cold)", QString::number(words.size()), decimal(sound->seconds())));
+                       .arg(language.code, rawValue(source), hundredths(listening.seconds()),
+                           wasWarm ? "" : " (whisper loaded cold)", QString::number(words.size()), hundredths(sound->seconds())));
         return AudioRun { std::move(*sound), std::move(words) };
     }
     Log::write(QString("supertonic: synth %1s · align %2s · %3 words")
-                   .arg(decimal(renderSeconds), decimal(listening.seconds()), QString::number(heard.size())));
+                   .arg(hundredths(renderSeconds), hundredths(listening.seconds()), QString::number(heard.size())));
     if (heard.empty() && isFirstTry) {
         Log::write("supertonic: alignment found no words — taking it again");
         return engineRun(text, offset, language, needsWords, false);
