@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include <QStringList>
+
+// What stands on the command line after the program's name. Only whole arguments count, at their first place.
+class Arguments {
+public:
+    explicit Arguments(const QStringList& arguments)
+        : m_arguments(arguments)
+    {
+    }
+
+    bool has(const QString& flag) const { return m_arguments.contains(flag); }
+
+    // The argument `place` places after the flag.
+    std::optional<QString> value(const QString& flag, int place = 1) const
+    {
+        const qsizetype at = m_arguments.indexOf(flag);
+        return at < 0 || at + place >= m_arguments.size() ? std::nullopt : std::optional(m_arguments[at + place]);
+    }
+
+    // The argument after the flag, unless it is a flag itself.
+    std::optional<QString> text(const QString& flag) const
+    {
+        const std::optional<QString> next = value(flag);
+        return next && next->startsWith("--") ? std::nullopt : next;
+    }
+
+private:
+    const QStringList m_arguments;
+};

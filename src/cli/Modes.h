@@ -1,0 +1,15 @@
+#pragma once
+
+#include "cli/Arguments.h"
+
+// The command-line modes: what `main` runs in place of the application when one of their flags is given.
+namespace Modes {
+
+using Run = int (*)(const Arguments&);      // the exit status
+
+// The first mode whose flag counts as given; none: the application starts.
+Run find(const Arguments& arguments);
+
+int unitTest(const Arguments& arguments);
+
+}

@@ -1,0 +1,40 @@
+#include "selfcheck/UnitTests.h"
+
+#include <cstdio>
+
+#include "selfcheck/Suites.h"
+
+namespace UnitTests {
+
+namespace {
+
+int passes = 0;
+int failures = 0;
+
+constexpr void (*kSuites[])() = {
+    Suites::voices,
+    Suites::enginePid,
+};
+
+}
+
+void check(const QString& name, bool held, const std::function<QString()>& detail)
+{
+    if (held) {
+        ++passes;
+        return;
+    }
+    ++failures;
+    const QString more = detail ? detail() : QString();
+    std::puts(qUtf8Printable("FAIL  " + name + (more.isEmpty() ? "" : " — " + more)));
+}
+
+int run()
+{
+    for (const auto suite : kSuites)
+        suite();
+    std::printf("%d passed, %d failed\n", passes, failures);
+    return failures == 0 ? 0 : 1;
+}
+
+}
