@@ -1,0 +1,28 @@
+# The library "whisper": the system's where there is one, else built by scripts/whisper.
+# Only its headers are needed to compile, so the build does not wait for the library before it links.
+
+find_package(whisper QUIET CONFIG)
+if(TARGET whisper)
+    return()
+endif()
+
+# The library is kept apart for each compiler, so the script has to know which one this is.
+set(whisperScript ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER} CC=${CMAKE_C_COMPILER}
+    ${PROJECT_SOURCE_DIR}/scripts/whisper)
+execute_process(COMMAND ${whisperScript} sources
+    OUTPUT_VARIABLE whisperSources OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${whisperScript} folder
+    OUTPUT_VARIABLE whisperFolder OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+
+set(whisperLibraries "")
+foreach(name whisper ggml ggml-cpu ggml-base)
+    list(APPEND whisperLibraries ${whisperFolder}/lib${name}.a)
+endforeach()
+add_custom_command(OUTPUT ${whisperLibraries}
+    COMMAND ${whisperScript} build
+    COMMENT "Building whisper.cpp, once for this machine")
+add_custom_target(whisper-libraries ALL DEPENDS ${whisperLibraries})
+
+add_library(whisper INTERFACE)
+target_include_directories(whisper SYSTEM INTERFACE ${whisperSources}/include ${whisperSources}/ggml/include)
+target_link_libraries(whisper INTERFACE ${whisperLibraries} Threads::Threads ${CMAKE_DL_LIBS})
