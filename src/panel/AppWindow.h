@@ -3,10 +3,13 @@
 #include <functional>
 #include <optional>
 
+#include <QVariantAnimation>
 #include <QWidget>
 
 #include "foundation/Color.h"
 #include "panel/Appearances.h"
+
+class BarButton;
 
 // A window with a title band of our own and no frame of the window manager's: the frame that is set is exactly the
 // frame read back, and the whole window can be drawn without being shown.
@@ -22,14 +25,14 @@ public:
 
     explicit AppWindow(QWidget* parent = nullptr);
 
-    // Fills the window below the title band, or all of it when the band only floats above the content.
-    void setContent(QWidget* content, bool underTitleBand = false);
-    QWidget* content() const { return m_content; }
+    // Fills the window below the title band, or all of it when the band only floats above the content. The view
+    // before it is hidden and stays the owner's.
+    void setContentView(QWidget* content, bool underTitleBand = false);
+    QWidget* contentView() const { return m_content; }
 
     QRectF frame() const;
     void setFrame(const QRectF& frame, bool animated = false);
-    void setResizable(bool resizable);
-    bool isResizable() const { return m_resizable; }
+    void setResizable(bool resizable) { m_resizable = resizable; }
     void setTitleShown(bool shown);
 
     void setLevel(Level level);
@@ -38,19 +41,20 @@ public:
     int behavior() const { return m_behavior; }
 
     // "light" or "dark" for this window alone; anything else follows the program.
-    void setAppearance(const QString& setting);
-    std::optional<Appearance> appearance() const { return m_appearance; }
+    void setAppearance(const QString& setting) { Appearances::use(*this, setting); }
 
-    // What the background is painted with; the window's colour of the system at first.
     void setBackground(const Color& color);
     const Color& background() const { return m_background; }
 
     void orderFront(bool takeKeyboard);
     void orderOut() { hide(); }
-    void performClose();                // as a click on the close button
+    void performClose() { close(); }        // as a click on the close button
 
     // The screen the window is on, else the main one, without bars. None without any screen.
     std::optional<QRectF> visibleScreen() const;
+
+    // The rectangle moved, not resized, into the visible screen.
+    QRectF clamped(const QRectF& frame) const;
 
     std::function<bool()> shouldClose;              // unset: it closes
     std::function<void()> onClosed;
@@ -60,25 +64,25 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     void moveEvent(QMoveEvent*) override;
-    void closeEvent(QCloseEvent*) override;
-    void changeEvent(QEvent*) override;
-    void mousePressEvent(QMouseEvent*) override;
-    void mouseMoveEvent(QMouseEvent*) override;
-    void mouseDoubleClickEvent(QMouseEvent*) override;
+    void showEvent(QShowEvent*) override;
+    void closeEvent(QCloseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
 
 private:
-    class CloseButton;
+    void place(const QRectF& frame);
+    void placeChildren();
+    void reportFrame();
+    Qt::Edges edgesAt(const QPointF& point) const;
 
-    void placeContent();
-    Qt::Edges edgesAt(const QPoint& point) const;
-
-    CloseButton* m_close;
+    QWidget* m_close;
     QWidget* m_content = nullptr;
     bool m_underTitleBand = false;
     bool m_resizable = true;
     bool m_titleShown = true;
+    bool m_rounded = false;
     Level m_level = Level::Normal;
     int m_behavior = 0;
-    std::optional<Appearance> m_appearance;
     Color m_background = SystemColor::kWindowBackground;
+    QVariantAnimation m_animation;
 };

@@ -5,12 +5,13 @@
 #include <optional>
 
 #include <QAbstractScrollArea>
+#include <QTimer>
 
 #include "foundation/AttributedText.h"
 #include "foundation/ReadingHighlight.h"
+#include "panel/ScrollMotion.h"
 
 class TextLayout;
-class ScrollMotion;
 
 // Shows the text being read, as wide as the view, with one word lit and its sentence washed. Lighting a word repaints
 // only what it covers.
@@ -19,6 +20,7 @@ public:
     explicit ReadingTextView(QWidget* parent = nullptr);
     ~ReadingTextView() override;
 
+    // Shown from its top, with nothing lit.
     void setText(const AttributedText& text);
     const AttributedText& text() const;
 
@@ -30,35 +32,48 @@ public:
     const std::optional<TextRange>& sentence() const { return m_sentence; }
     const ReadingHighlight& highlight() const { return m_highlight; }
 
-    // What is painted at a character.
+    // What a character is painted with.
     std::optional<Color> ground(qsizetype index) const;
     std::optional<Color> ink(qsizetype index) const;
 
     bool isOnScreen(const TextRange& range) const;
-    void reveal(const TextRange& range, bool smoothly = true);
+    void reveal(const TextRange& range);
 
+    // Of the lines, between the insets.
     double textWidth() const;
 
     std::function<void(qsizetype index)> onClickChar;
-    std::function<void()> onUserScrolled;
+    std::function<void()> onUserScrolled;       // after the text has moved
 
 protected:
-    void paintEvent(QPaintEvent*) override;
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent*) override;
-    void changeEvent(QEvent*) override;
     void scrollContentsBy(int dx, int dy) override;
-    void wheelEvent(QWheelEvent*) override;
-    void keyPressEvent(QKeyEvent*) override;
-    void mousePressEvent(QMouseEvent*) override;
-    void mouseMoveEvent(QMouseEvent*) override;
-    void mouseReleaseEvent(QMouseEvent*) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
+    bool isPainted(const std::optional<TextRange>& range) const;
     void repaint(const std::optional<TextRange>& range);
+    void paintWash(QPainter& painter) const;
+    void paintWord(QPainter& painter) const;
+    void paintSelection(QPainter& painter) const;
+    QPointF inText(const QPointF& point) const;
+    void reset(AttributedText text);
     void layOut();
+    void prepare();
+    void updateRange();
+    void settle();
+    void userScrolled();
 
     std::unique_ptr<TextLayout> m_layout;
-    std::unique_ptr<ScrollMotion> m_motion;
+    ScrollMotion m_motion;
+    QTimer m_settling;
+    bool m_preparing = false;
+    bool m_userMoves = false;
     std::optional<TextRange> m_word;
     std::optional<TextRange> m_sentence;
     std::optional<TextRange> m_selection;

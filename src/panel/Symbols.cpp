@@ -60,7 +60,7 @@ QImage Symbol::image(const QColor& ink, double scale) const
 
 void Symbol::paint(QPainter& painter, const QPointF& center, const QColor& ink) const
 {
-    const double scale = painter.device()->devicePixelRatioF();
+    const double scale = painter.deviceTransform().m11();      // right for a window drawn into a picture, too
     const QString key = QStringLiteral("symbol %1 %2 %3 %4 %5").arg(name).arg(size).arg(int(weight)).arg(ink.rgba()).arg(scale);
     QPixmap pixmap;
     if (!QPixmapCache::find(key, &pixmap)) {

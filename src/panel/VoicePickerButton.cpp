@@ -97,5 +97,5 @@ bool VoicePickerButton::snapshot(const QString& path, const Codes& declared, con
 {
     VoicePickerController list(scrolledTo, asSet(current), declared, std::nullopt);
     list.resize(list.sizeHint().width(), kSnapshotHeight);
-    return WindowPicture::write(WindowPicture::png(WindowPicture::image(list)), path);
+    return WindowPicture::write(WindowPicture::image(list), path);
 }

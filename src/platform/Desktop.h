@@ -23,9 +23,9 @@ bool hasCompositor();
 bool prefersDark();
 bool prefersStillness();        // no animation
 
-// Posted (platform/Notifications.h) on the main thread.
+// Posted (platform/Notifications.h) on the main thread; the first one once somebody has asked for it.
+void watchCurrentDesktop();
 inline const QString kCurrentDesktopChanged = QStringLiteral("desktop.currentChanged");
-inline const QString kCompositorChanged = QStringLiteral("desktop.compositorChanged");
 inline const QString kWishesChanged = QStringLiteral("desktop.wishesChanged");
 
 }

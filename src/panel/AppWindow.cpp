@@ -1,0 +1,255 @@
+#include "panel/AppWindow.h"
+
+#include <algorithm>
+
+#include <QAbstractButton>
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QWindow>
+
+#include "foundation/L10n.h"
+#include "panel/Fonts.h"
+#include "platform/Desktop.h"
+
+namespace {
+
+constexpr int kGrip = 6;                    // how near an edge the pointer takes hold of it
+constexpr int kCloseSide = 22;
+constexpr int kCloseInset = 9;
+constexpr Color kEdge = Color::pair(Color::white(0, 0.16), Color::white(1, 0.2));
+constexpr Color kCloseInk = Color::pair(Color::white(0, 0.5), Color::white(1, 0.55));
+constexpr Color kCloseFill = Color::pair(Color::white(0, 0.08), Color::white(1, 0.12));
+
+// Frames count from the bottom of the main screen, widgets from its top.
+QRectF flipped(const QRectF& rect)
+{
+    const QScreen* main = QGuiApplication::primaryScreen();
+    const double height = main ? main->geometry().height() : 0;
+    return { rect.x(), height - rect.y() - rect.height(), rect.width(), rect.height() };
+}
+
+class CloseButton : public QAbstractButton {
+public:
+    explicit CloseButton(QWidget* parent)
+        : QAbstractButton(parent)
+    {
+        setFixedSize(kCloseSide, kCloseSide);
+        setFocusPolicy(Qt::NoFocus);
+        setAccessibleName(L("Close"));
+        setAttribute(Qt::WA_Hover);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        if (underMouse()) {
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(resolved(kCloseFill, this));
+            painter.drawEllipse(rect());
+        }
+        painter.setPen(QPen(resolved(underMouse() ? SystemColor::kLabel : kCloseInk, this), 1.5, Qt::SolidLine, Qt::RoundCap));
+        const QRectF cross = QRectF(rect()).adjusted(7, 7, -7, -7);
+        painter.drawLine(cross.topLeft(), cross.bottomRight());
+        painter.drawLine(cross.topRight(), cross.bottomLeft());
+    }
+};
+
+}
+
+AppWindow::AppWindow(QWidget* parent)
+    : QWidget(parent, Qt::Window | Qt::FramelessWindowHint)
+    , m_close(new CloseButton(this))
+{
+    setAttribute(Qt::WA_TranslucentBackground);
+    setMouseTracking(true);
+    QObject::connect(static_cast<CloseButton*>(m_close), &QAbstractButton::clicked, this, &AppWindow::performClose);
+
+    m_animation.setDuration(200);
+    m_animation.setEasingCurve(QEasingCurve::OutCubic);
+    QObject::connect(&m_animation, &QVariantAnimation::valueChanged, this, [this](const QVariant& frame) { place(frame.toRectF()); });
+}
+
+void AppWindow::setContentView(QWidget* content, bool underTitleBand)
+{
+    if (m_content && m_content != content)
+        m_content->hide();
+    m_content = content;
+    m_underTitleBand = underTitleBand;
+    content->setParent(this);
+    content->setMouseTracking(true);        // the edges under it can be taken hold of
+    content->show();
+    m_close->raise();
+    placeChildren();
+}
+
+void AppWindow::placeChildren()
+{
+    m_close->move(width() - kCloseSide - kCloseInset, kCloseInset);
+    if (m_content)
+        m_content->setGeometry(rect().adjusted(0, m_underTitleBand ? 0 : kTitleBand, 0, 0));
+}
+
+QRectF AppWindow::frame() const
+{
+    return flipped(geometry());
+}
+
+void AppWindow::setFrame(const QRectF& frame, bool animated)
+{
+    m_animation.stop();
+    if (!animated || !isVisible() || platform::desktop::prefersStillness())
+        return place(frame);
+    m_animation.setStartValue(this->frame());
+    m_animation.setEndValue(frame);
+    m_animation.start();
+}
+
+void AppWindow::place(const QRectF& frame)
+{
+    const QRect wanted = flipped(frame).toRect();
+    if (wanted == geometry())
+        return;
+    setGeometry(wanted);
+    if (isVisible())
+        return;
+    placeChildren();        // a hidden widget hears of its new size only when it is shown
+    reportFrame();
+}
+
+void AppWindow::reportFrame()
+{
+    if (onFrame)
+        onFrame(frame());
+}
+
+void AppWindow::setTitleShown(bool shown)
+{
+    m_titleShown = shown;
+    update();
+}
+
+void AppWindow::setBackground(const Color& color)
+{
+    m_background = color;
+    update();
+}
+
+void AppWindow::setLevel(Level level)
+{
+    if (std::exchange(m_level, level) != level)
+        platform::desktop::keepAbove(*this, level == Level::Floating);
+}
+
+void AppWindow::setBehavior(int bits)
+{
+    const int before = std::exchange(m_behavior, bits);
+    if ((before ^ bits) & OnAllDesktops)
+        platform::desktop::showOnAllDesktops(*this, bits & OnAllDesktops);
+}
+
+void AppWindow::orderFront(bool takeKeyboard)
+{
+    platform::desktop::bringForward(*this, takeKeyboard);
+}
+
+std::optional<QRectF> AppWindow::visibleScreen() const
+{
+    const QScreen* screen = QGuiApplication::screenAt(geometry().center());
+    if (!screen)
+        screen = QGuiApplication::primaryScreen();
+    return screen ? std::optional(flipped(screen->availableGeometry())) : std::nullopt;
+}
+
+QRectF AppWindow::clamped(const QRectF& frame) const
+{
+    const std::optional<QRectF> visible = visibleScreen();
+    if (!visible)
+        return frame;
+    const auto inside = [](double at, double length, double from, double to) {
+        return std::min(std::max(at, from), std::max(from, to - length));
+    };
+    return { inside(frame.x(), frame.width(), visible->left(), visible->right()),
+        inside(frame.y(), frame.height(), visible->top(), visible->bottom()), frame.width(), frame.height() };
+}
+
+void AppWindow::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    const double radius = m_rounded ? kCornerRadius : 0;
+    painter.setRenderHint(QPainter::Antialiasing, m_rounded);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(resolved(m_background, this));
+    painter.drawRoundedRect(rect(), radius, radius);
+    painter.setPen(QPen(resolved(kEdge, this), 1));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    if (!m_titleShown)
+        return;
+    painter.setPen(resolved(SystemColor::kLabel, this));
+    painter.setFont(Fonts::system(13, TextFont::Weight::Semibold));
+    painter.drawText(QRect(0, 0, width(), kTitleBand), Qt::AlignCenter, windowTitle());
+}
+
+void AppWindow::resizeEvent(QResizeEvent*)
+{
+    placeChildren();
+    reportFrame();
+}
+
+void AppWindow::moveEvent(QMoveEvent*)
+{
+    reportFrame();
+}
+
+void AppWindow::showEvent(QShowEvent*)
+{
+    m_rounded = platform::desktop::hasCompositor();     // else the corners would be black
+}
+
+void AppWindow::closeEvent(QCloseEvent* event)
+{
+    if (shouldClose && !shouldClose())
+        return event->ignore();
+    event->accept();
+    if (onClosed)
+        onClosed();
+}
+
+Qt::Edges AppWindow::edgesAt(const QPointF& point) const
+{
+    Qt::Edges edges;
+    if (!m_resizable)
+        return edges;
+    edges.setFlag(Qt::LeftEdge, point.x() < kGrip);
+    edges.setFlag(Qt::RightEdge, point.x() >= width() - kGrip);
+    edges.setFlag(Qt::TopEdge, point.y() < kGrip);
+    edges.setFlag(Qt::BottomEdge, point.y() >= height() - kGrip);
+    return edges;
+}
+
+void AppWindow::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !windowHandle())
+        return;
+    if (const Qt::Edges edges = edgesAt(event->position()))
+        windowHandle()->startSystemResize(edges);
+    else
+        windowHandle()->startSystemMove();
+}
+
+void AppWindow::mouseMoveEvent(QMouseEvent* event)
+{
+    const Qt::Edges edges = edgesAt(event->position());
+    const bool across = edges & (Qt::LeftEdge | Qt::RightEdge);
+    const bool along = edges & (Qt::TopEdge | Qt::BottomEdge);
+    const bool falling = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
+    setCursor(across && along ? (falling ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor)
+            : across          ? Qt::SizeHorCursor
+            : along           ? Qt::SizeVerCursor
+                              : Qt::ArrowCursor);
+}

@@ -1,0 +1,146 @@
+#include "platform/Desktop.h"
+
+#include <array>
+#include <cstring>
+
+#include <QAbstractNativeEventFilter>
+#include <QGuiApplication>
+#include <QWidget>
+#include <QWindow>
+
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <xcb/xproto.h>
+
+#include "platform/Notifications.h"
+
+namespace {
+
+constexpr unsigned long kAllDesktops = 0xFFFFFFFF;
+constexpr long kFromPager = 2;      // window managers follow it at once, and doubt what an application asks for itself
+
+Display* display()
+{
+    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->display() : nullptr;
+}
+
+Atom atom(const char* name)
+{
+    return XInternAtom(display(), name, False);
+}
+
+unsigned long cardinal(Window window, const char* property, unsigned long otherwise)
+{
+    Atom type = 0;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display(), window, atom(property), 0, 1, False, XA_CARDINAL, &type, &format, &count, &left, &data);
+    const unsigned long value = data && count == 1 ? *reinterpret_cast<unsigned long*>(data) & 0xFFFFFFFF : otherwise;
+    if (data)
+        XFree(data);
+    return value;
+}
+
+unsigned long currentDesktop()
+{
+    return cardinal(DefaultRootWindow(display()), "_NET_CURRENT_DESKTOP", 0);
+}
+
+void ask(Window window, const char* message, const std::array<long, 3>& data)
+{
+    XEvent event {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = atom(message);
+    event.xclient.format = 32;
+    std::copy(data.begin(), data.end(), event.xclient.data.l);
+    XSendEvent(display(), DefaultRootWindow(display()), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    XFlush(display());
+}
+
+void putOnDesktop(const QWidget& window, unsigned long desktop)
+{
+    ask(window.internalWinId(), "_NET_WM_DESKTOP", { long(desktop), kFromPager });
+}
+
+class DesktopFilter : public QAbstractNativeEventFilter {
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        const auto* event = static_cast<const xcb_generic_event_t*>(message);
+        if ((event->response_type & 0x7F) != XCB_PROPERTY_NOTIFY)
+            return false;
+        const auto* change = reinterpret_cast<const xcb_property_notify_event_t*>(event);
+        if (change->atom == m_current && change->window == DefaultRootWindow(display()))
+            platform::post(platform::desktop::kCurrentDesktopChanged);
+        return false;
+    }
+
+private:
+    const Atom m_current = atom("_NET_CURRENT_DESKTOP");
+};
+
+}
+
+void platform::desktop::keepAbove(QWidget& window, bool above)
+{
+    // QWidget's own setter would hide a shown window.
+    window.overrideWindowFlags(window.windowFlags().setFlag(Qt::WindowStaysOnTopHint, above));
+    if (QWindow* shown = window.windowHandle())
+        shown->setFlag(Qt::WindowStaysOnTopHint, above);
+}
+
+void platform::desktop::showOnAllDesktops(QWidget& window, bool all)
+{
+    if (!display() || !window.internalWinId())
+        return;
+    if (window.isVisible())
+        return putOnDesktop(window, all ? kAllDesktops : currentDesktop());
+    if (all)
+        XChangeProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"), XA_CARDINAL, 32, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(&kAllDesktops), 1);
+    else
+        XDeleteProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"));
+}
+
+void platform::desktop::bringForward(QWidget& window, bool takeKeyboard)
+{
+    const bool elsewhere = window.isVisible() && !isOnCurrentDesktop(window);
+    window.setAttribute(Qt::WA_ShowWithoutActivating, !takeKeyboard);
+    window.show();
+    if (elsewhere)
+        putOnDesktop(window, currentDesktop());
+    window.raise();
+    if (!takeKeyboard)
+        return;
+    if (display())
+        ask(window.internalWinId(), "_NET_ACTIVE_WINDOW", { kFromPager, CurrentTime, 0 });
+    else
+        window.activateWindow();
+}
+
+bool platform::desktop::isOnCurrentDesktop(const QWidget& window)
+{
+    if (!display() || !window.internalWinId())
+        return true;
+    const unsigned long own = cardinal(window.internalWinId(), "_NET_WM_DESKTOP", kAllDesktops);
+    return own == kAllDesktops || own == currentDesktop();
+}
+
+bool platform::desktop::hasCompositor()
+{
+    if (!display())
+        return false;
+    const QByteArray selection = "_NET_WM_CM_S" + QByteArray::number(DefaultScreen(display()));
+    return XGetSelectionOwner(display(), atom(selection.constData())) != None;
+}
+
+void platform::desktop::watchCurrentDesktop()
+{
+    if (!display())
+        return;
+    static DesktopFilter filter;
+    qApp->installNativeEventFilter(&filter);
+}
