@@ -37,7 +37,7 @@ public:
 
         QStringList vocabulary;
         std::optional<QString> style;
-        FitContext context;             // set: takes the place of the style
+        FitContext context;             // what it gives takes the place of the style
         bool countTokens = false;
     };
 
@@ -55,7 +55,7 @@ public:
         QString code;                       // the likeliest of the declared languages
         float probability = 0;
         float share = 0;                    // of what all declared languages have together
-        std::optional<QString> undeclared;  // the language that is spoken in place of a declared one
+        std::optional<QString> undeclared = {}; // the language that is spoken in place of a declared one
         float undeclaredP = 0;
         float declaredP = 1;
 

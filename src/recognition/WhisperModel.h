@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include <QString>
@@ -14,8 +15,9 @@ bool isInstalled();
 // How much of it is there while it is being downloaded; none when it is installed or nothing is there yet.
 std::optional<double> downloadFraction();
 
-// The download goes on where it was left. Does nothing while one runs, or in a test home.
-void startDownload();
+// The download goes on where it was left; `onEnd` runs on the main thread when it ends, whatever came of it.
+// Does nothing while one runs, or in a test home. Main thread, like `stopDownload`.
+void startDownload(std::function<void()> onEnd = {});
 void stopDownload();
 
 }

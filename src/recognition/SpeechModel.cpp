@@ -1,0 +1,197 @@
+#include "recognition/SpeechModel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <whisper.h>
+
+#include <QFile>
+#include <QThread>
+
+namespace {
+
+constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;    // the library refuses less than a second
+constexpr int kStepsPerSecond = 50;                         // of the model's view of the sound
+constexpr int kSmallestWindow = 256;
+
+// The speech engine works at the same time with the other half. The library's threads wait by spinning: one more than
+// there are free cores makes each step hundreds of times slower.
+int threads()
+{
+    return std::clamp(QThread::idealThreadCount() / 2, 1, 8);
+}
+
+whisper_full_params defaults(int threads, int window)
+{
+    whisper_full_params params = whisper_full_default_params(WHISPER_SAMPLING_GREEDY);
+    params.n_threads = threads;
+    params.audio_ctx = window;
+    params.no_context = true;
+    params.print_progress = false;
+    params.print_timestamps = false;
+    // Otherwise the library drops text by a no-speech figure that is left over from the call before.
+    params.logprob_thold = -INFINITY;
+    return params;
+}
+
+// Whether a phrase is said three times or more in a row, over eight tokens at least.
+bool repeatsItself(const std::vector<whisper_token>& tokens)
+{
+    for (size_t phrase = 1; phrase * 3 <= tokens.size(); ++phrase) {
+        size_t repeated = 0;
+        for (size_t at = phrase; at < tokens.size(); ++at) {
+            repeated = tokens[at] == tokens[at - phrase] ? repeated + 1 : 0;
+            if (repeated >= std::max<size_t>(phrase * 2, 8))
+                return true;
+        }
+    }
+    return false;
+}
+
+}
+
+struct SpeechModel::Pass {
+    Heard heard;
+    bool isDoubtful = false;
+};
+
+std::unique_ptr<SpeechModel> SpeechModel::load(const QString& path)
+{
+    whisper_log_set([](ggml_log_level, const char*, void*) {}, nullptr);
+    whisper_context_params params = whisper_context_default_params();
+    // It reads past the end of a window shorter than the one before, so that earlier sound leaks into the text.
+    params.flash_attn = false;
+    whisper_context* context = whisper_init_from_file_with_params(QFile::encodeName(path).constData(), params);
+    return context ? std::unique_ptr<SpeechModel>(new SpeechModel(context)) : nullptr;
+}
+
+SpeechModel::SpeechModel(whisper_context* context)
+    : m_context(context)
+    , m_threads(threads())
+{
+}
+
+SpeechModel::~SpeechModel()
+{
+    whisper_free(m_context);
+}
+
+std::optional<SpeechModel::Heard> SpeechModel::listen(std::span<const float> samples, const Request& request)
+{
+    std::vector<float> padded;
+    if (samples.size() < kShortest) {
+        padded.assign(samples.begin(), samples.end());
+        padded.resize(kShortest);
+        samples = padded;
+    }
+    const int fitting = window(samples.size());
+    std::optional<Pass> pass = listenOnce(samples, request, fitting);
+    if (pass && pass->isDoubtful && fitting < fullWindow())
+        pass = listenOnce(samples, request, fullWindow());
+    return pass ? std::optional(std::move(pass->heard)) : std::nullopt;
+}
+
+// The model computes its whole window, 30 s, whatever it is given: a fitting one saves most of the time.
+int SpeechModel::window(size_t samples) const
+{
+    const double seconds = double(samples) / WHISPER_SAMPLE_RATE;
+    const double steps = std::ceil(seconds * kStepsPerSecond) + 64;
+    return int(std::min<double>(std::max<double>(steps, kSmallestWindow), fullWindow()));
+}
+
+int SpeechModel::fullWindow() const
+{
+    return whisper_n_audio_ctx(m_context);
+}
+
+std::optional<SpeechModel::Pass> SpeechModel::listenOnce(std::span<const float> samples, const Request& request, int window)
+{
+    const bool isKnown = languageNumber(request.language).has_value();
+    if (!isKnown && !setWindow(window))
+        return std::nullopt;
+
+    whisper_full_params params = defaults(m_threads, window);
+    params.language = isKnown ? request.language.constData() : "auto";
+    params.initial_prompt = request.prompt.isEmpty() ? nullptr : request.prompt.constData();
+    params.token_timestamps = request.wordByWord;
+    params.max_len = request.wordByWord ? 1 : 0;
+    params.split_on_word = request.wordByWord;
+    if (request.wordByWord)
+        params.max_initial_ts = 0;  // else the first word starts within a second, however late it is said
+    if (window < fullWindow())
+        params.temperature_inc = 0; // a doubtful text is better heard again with the full window than guessed at
+    if (whisper_full(m_context, params, samples.data(), int(samples.size())) != 0)
+        return std::nullopt;
+
+    Pass pass;
+    Heard& heard = pass.heard;
+    std::vector<whisper_token> words;
+    double logProbabilities = 0;
+    for (int segment = 0; segment < whisper_full_n_segments(m_context); ++segment) {
+        heard.segments.push_back({ whisper_full_get_segment_text(m_context, segment),
+            double(whisper_full_get_segment_t0(m_context, segment)) / 100,
+            double(whisper_full_get_segment_t1(m_context, segment)) / 100 });
+        for (int index = 0; index < whisper_full_n_tokens(m_context, segment); ++index) {
+            const whisper_token_data token = whisper_full_get_token_data(m_context, segment, index);
+            logProbabilities += token.plog;
+            ++heard.tokens;
+            if (token.id < whisper_token_eot(m_context))
+                words.push_back(token.id);
+        }
+    }
+    pass.isDoubtful = words.empty() || repeatsItself(words);
+    if (heard.tokens > 0) {
+        heard.confidence = float(logProbabilities / heard.tokens);
+        heard.noSpeech = noSpeech();
+    }
+    return pass;
+}
+
+std::vector<float> SpeechModel::languages(std::span<const float> samples)
+{
+    std::vector<float> probabilities(size_t(whisper_lang_max_id() + 1));
+    const bool isDone = setWindow(window(samples.size()))
+        && whisper_pcm_to_mel(m_context, samples.data(), int(samples.size()), m_threads) == 0
+        && whisper_lang_auto_detect(m_context, 0, m_threads, probabilities.data()) >= 0;
+    return isDone ? probabilities : std::vector<float>();
+}
+
+// Language detection uses the window of the last full call. One of a tenth of a second ends before it computes anything.
+bool SpeechModel::setWindow(int window)
+{
+    whisper_full_params params = defaults(m_threads, window);
+    params.language = "en";
+    params.duration_ms = 100;
+    return whisper_full(m_context, params, nullptr, 0) == 0;
+}
+
+// The library's own figure is right only when it detects the language in the same call. The sound last listened to is
+// still there, so one more step tells: what the model expects at the very beginning.
+float SpeechModel::noSpeech()
+{
+    const whisper_token beginning = whisper_token_sot(m_context);
+    if (whisper_decode(m_context, &beginning, 1, 0, m_threads) != 0)
+        return 0;
+    const std::span logits(whisper_get_logits(m_context), size_t(whisper_n_vocab(m_context)));
+    const float highest = *std::max_element(logits.begin(), logits.end());
+    double sum = 0;
+    for (const float logit : logits)
+        sum += std::exp(logit - highest);
+    return float(std::exp(logits[size_t(whisper_token_nosp(m_context))] - highest) / sum);
+}
+
+std::optional<int> SpeechModel::languageNumber(const QString& code)
+{
+    const int number = whisper_lang_id(code.toUtf8().constData());
+    return number < 0 ? std::nullopt : std::optional(number);
+}
+
+QString SpeechModel::languageCode(int number)
+{
+    return whisper_lang_str(number);
+}
+
+int SpeechModel::countTokens(const QString& text) const
+{
+    return std::abs(whisper_token_count(m_context, text.toUtf8().constData()));
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include <QByteArray>
+#include <QString>
+
+struct whisper_context;
+
+// A loaded speech-recognition model: all that the program knows of the recognition library. One thread at a time.
+class SpeechModel {
+public:
+    struct Request {
+        QByteArray language;
+        QByteArray prompt;
+        bool wordByWord = false;    // each segment is a word
+    };
+
+    struct Segment {
+        QByteArray text;
+        double start = 0;           // in seconds
+        double end = 0;
+    };
+
+    struct Heard {
+        std::vector<Segment> segments;
+        float noSpeech = 0;         // how sure it is that nobody spoke; 0 without any segment
+        float confidence = 0;       // mean log-probability of the tokens
+        int tokens = 0;
+    };
+
+    // None when the file is no model.
+    static std::unique_ptr<SpeechModel> load(const QString& path);
+    ~SpeechModel();
+
+    // None when the library fails.
+    std::optional<Heard> listen(std::span<const float> samples, const Request& request);
+
+    // The probability of each language that the model knows, by `languageNumber`; empty when the library fails.
+    std::vector<float> languages(std::span<const float> samples);
+    static std::optional<int> languageNumber(const QString& code);
+    static QString languageCode(int number);
+
+    int countTokens(const QString& text) const;
+
+private:
+    explicit SpeechModel(whisper_context* context);
+
+    struct Pass;
+    int window(size_t samples) const;
+    int fullWindow() const;
+    std::optional<Pass> listenOnce(std::span<const float> samples, const Request& request, int window);
+    bool setWindow(int window);
+    float noSpeech();
+
+    whisper_context* const m_context;
+    const int m_threads;
+};

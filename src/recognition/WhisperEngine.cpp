@@ -1,0 +1,296 @@
+#include "recognition/WhisperEngine.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <deque>
+#include <mutex>
+
+#include <QFile>
+
+#include "foundation/L10n.h"
+#include "foundation/Log.h"
+#include "platform/SerialQueue.h"
+#include "platform/Sound.h"
+#include "recognition/SpeechModel.h"
+#include "recognition/WhisperModel.h"
+
+namespace {
+
+using Failure = WhisperEngine::Failure;
+
+constexpr size_t kShortestAligned = 1601;
+constexpr size_t kShortestDecoded = 4801;
+constexpr size_t kShortestDetected = 12801;
+constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
+constexpr double kLateness = 0.13;      // the model hears a word this much after its start
+
+// The model's words as parts of the sound.
+std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double duration)
+{
+    std::vector<TimedText> words;
+    for (const SpeechModel::Segment& segment : heard.segments) {
+        const QString text = QString::fromUtf8(segment.text).trimmed();
+        if (text.isEmpty())
+            continue;
+        const double start = std::clamp(segment.start - kLateness, 0.0, duration);
+        words.push_back({ text, start, std::clamp(segment.end - kLateness, start, duration) });
+    }
+    return words;
+}
+
+QString glossary(const QStringList& terms)
+{
+    return terms.isEmpty() ? QString() : "Glossary: " + terms.join(", ") + ".";
+}
+
+WhisperEngine::Decode decoded(const SpeechModel::Heard& heard)
+{
+    QByteArray text;
+    for (const SpeechModel::Segment& segment : heard.segments)
+        text += segment.text;
+    WhisperEngine::Decode result;
+    result.text = QString::fromUtf8(text).trimmed();
+    result.noSpeechProb = heard.noSpeech;
+    result.avgLogprob = heard.confidence;
+    result.tokens = heard.tokens;
+    return result;
+}
+
+// The likeliest of the languages, and the one that is spoken instead when none of them is.
+WhisperEngine::LanguageGuess guessed(const std::vector<float>& probabilities, const QStringList& among)
+{
+    WhisperEngine::LanguageGuess guess;
+    guess.code = among.first();
+    guess.declaredP = 0;
+    for (const QString& code : among) {
+        const std::optional<int> number = SpeechModel::languageNumber(code);
+        const float probability = number ? probabilities[size_t(*number)] : 0;
+        guess.declaredP += probability;
+        if (probability > guess.probability) {
+            guess.code = code;
+            guess.probability = probability;
+        }
+    }
+    guess.share = guess.declaredP > 0 ? guess.probability / guess.declaredP : 0;
+
+    const auto top = std::max_element(probabilities.begin(), probabilities.end());
+    const QString spoken = SpeechModel::languageCode(int(top - probabilities.begin()));
+    if (!among.contains(spoken) && WhisperEngine::LanguageGuess::isUndeclared(*top, guess.declaredP)) {
+        guess.undeclared = spoken;
+        guess.undeclaredP = *top;
+    }
+    return guess;
+}
+
+void log(const WhisperEngine::LanguageGuess& guess, size_t samples)
+{
+    QString line = QString::asprintf("whisper: language %s (p=%.2f share=%.2f) over %.2fs", qUtf8Printable(guess.code),
+        double(guess.probability), double(guess.share), double(samples) / WhisperEngine::kSampleRate);
+    if (guess.undeclared)
+        line += QString::asprintf("; undeclared %s p=%.2f", qUtf8Printable(*guess.undeclared), double(guess.undeclaredP));
+    Log::write(line);
+}
+
+}
+
+// The engine's thread with the model on it.
+class WhisperEngine::Worker {
+public:
+    enum class For { Dictation, Reading };
+
+    // Waits until the task has run. Each turn of the queue takes what a dictation waits for first.
+    void run(For purpose, const std::function<void()>& task)
+    {
+        platform::Signal done;
+        {
+            const std::lock_guard lock(m_mutex);
+            m_waiting[size_t(purpose)].push_back([&task, done]() mutable {
+                task();
+                done.raise();
+            });
+        }
+        m_queue.async([this] { next()(); });
+        done.wait();
+    }
+
+    // On the engine's thread, like all below.
+    std::optional<Failure> load()
+    {
+        if (model)
+            return std::nullopt;
+        const QString path = WhisperModel::path();
+        if (!QFile::exists(path))
+            return Failure { Failure::Kind::ModelMissing, path };
+        model = SpeechModel::load(path);
+        isLoaded = model != nullptr;
+        return isLoaded ? std::nullopt : std::optional(Failure { Failure::Kind::LoadFailed, path });
+    }
+
+    void unload()
+    {
+        if (!model)
+            return;
+        model.reset();
+        isLoaded = false;
+        Log::write("whisper: model unloaded (idle)");
+    }
+
+    std::variant<Decode, Failure> decode(std::span<const float> samples, const QString& language, const Prompt& prompt);
+
+    std::unique_ptr<SpeechModel> model;
+    std::atomic<bool> isLoaded = false;
+
+private:
+    std::function<void()> next()
+    {
+        const std::lock_guard lock(m_mutex);
+        auto& waiting = m_waiting[m_waiting[size_t(For::Dictation)].empty() ? size_t(For::Reading) : size_t(For::Dictation)];
+        std::function<void()> task = std::move(waiting.front());
+        waiting.pop_front();
+        return task;
+    }
+
+    std::mutex m_mutex;
+    std::array<std::deque<std::function<void()>>, 2> m_waiting;
+    platform::SerialQueue m_queue { "com.quorvane.whisper" };
+};
+
+QString WhisperEngine::Failure::localizedDescription() const
+{
+    switch (kind) {
+    case Kind::ModelMissing:
+        return L("Speech model not found at %@", path);
+    case Kind::LoadFailed:
+        return L("Could not load the speech model at %@", path);
+    case Kind::DecodeFailed:
+        return L("Transcription failed");
+    case Kind::TooShort:
+        return L("Recording too short");
+    }
+    return {};
+}
+
+QString WhisperEngine::Failure::caseName() const
+{
+    switch (kind) {
+    case Kind::ModelMissing:
+        return "modelMissing(" + path + ")";
+    case Kind::LoadFailed:
+        return "loadFailed(" + path + ")";
+    case Kind::DecodeFailed:
+        return "decodeFailed";
+    case Kind::TooShort:
+        return "tooShort";
+    }
+    return {};
+}
+
+WhisperEngine::WhisperEngine()
+    : m_worker(std::make_unique<Worker>())
+{
+}
+
+WhisperEngine::~WhisperEngine() = default;
+
+bool WhisperEngine::isWarm() const
+{
+    return m_worker->isLoaded;
+}
+
+std::optional<Failure> WhisperEngine::warm()
+{
+    std::optional<Failure> failure;
+    m_worker->run(Worker::For::Dictation, [&] { failure = m_worker->load(); });
+    return failure;
+}
+
+void WhisperEngine::unload()
+{
+    m_worker->run(Worker::For::Reading, [&] { m_worker->unload(); });
+}
+
+std::optional<std::vector<float>> WhisperEngine::pcm16k(const QString& file)
+{
+    std::optional<platform::Sound> sound = platform::readSound(file, kSampleRate);
+    return sound ? std::optional(std::move(sound->samples)) : std::nullopt;
+}
+
+std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(const QString& file, const QString& language)
+{
+    const std::optional<std::vector<float>> samples = pcm16k(file);
+    if (!samples)
+        return Failure { Failure::Kind::DecodeFailed, {} };
+    if (samples->size() < kShortestAligned)
+        return Failure { Failure::Kind::TooShort, {} };
+
+    std::variant<std::vector<TimedText>, Failure> result;
+    m_worker->run(Worker::For::Reading, [&] {
+        if (const std::optional<Failure> failure = m_worker->load()) {
+            result = *failure;
+            return;
+        }
+        const std::optional<SpeechModel::Heard> heard
+            = m_worker->model->listen(*samples, { language.toUtf8(), {}, true });
+        if (heard)
+            result = timedWords(*heard, double(samples->size()) / kSampleRate);
+        else
+            result = Failure { Failure::Kind::DecodeFailed, {} };
+    });
+    return result;
+}
+
+std::variant<WhisperEngine::Decode, Failure> WhisperEngine::decode(
+    std::span<const float> samples, const QString& language, const Prompt& prompt)
+{
+    if (samples.size() < kShortestDecoded)
+        return Failure { Failure::Kind::TooShort, {} };
+    std::variant<Decode, Failure> result;
+    m_worker->run(Worker::For::Dictation, [&] { result = m_worker->decode(samples, language, prompt); });
+    return result;
+}
+
+std::variant<WhisperEngine::Decode, Failure> WhisperEngine::Worker::decode(
+    std::span<const float> samples, const QString& language, const Prompt& prompt)
+{
+    if (const std::optional<Failure> failure = load())
+        return *failure;
+
+    const auto count = [this](const QString& text) { return model->countTokens(text); };
+    QString sent = glossary(prompt.vocabulary);
+    if (!sent.isEmpty())
+        sent += " ";
+    const std::optional<QString> context
+        = prompt.context ? prompt.context(kPromptWindow - (sent.isEmpty() ? 0 : count(sent)), count) : std::nullopt;
+    sent = (sent + (context ? *context : prompt.style.value_or(QString()))).trimmed();
+
+    const std::optional<SpeechModel::Heard> heard = model->listen(samples, { language.toUtf8(), sent.toUtf8() });
+    if (!heard)
+        return Failure { Failure::Kind::DecodeFailed, {} };
+    Decode result = decoded(*heard);
+    result.promptTokens = prompt.countTokens && !sent.isEmpty() ? count(sent) : 0;
+    result.context = context;
+    result.contextTokens = context ? count(*context) : 0;
+    return result;
+}
+
+std::optional<WhisperEngine::LanguageGuess> WhisperEngine::detectLanguage(
+    std::span<const float> samples, const QStringList& among, bool quiet)
+{
+    if (among.isEmpty() || samples.size() < kShortestDetected)
+        return std::nullopt;
+    if (among.size() == 1)
+        return LanguageGuess { among.first(), 1, 1 };
+
+    std::vector<float> probabilities;
+    m_worker->run(Worker::For::Dictation, [&] {
+        if (!m_worker->load())
+            probabilities = m_worker->model->languages(samples.first(std::min(samples.size(), kDetected)));
+    });
+    if (probabilities.empty())
+        return std::nullopt;
+    const LanguageGuess guess = guessed(probabilities, among);
+    if (!quiet)
+        log(guess, samples.size());
+    return guess;
+}
