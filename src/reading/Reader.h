@@ -36,6 +36,7 @@ public:
     size_t currentSentenceIndex() const override { return m_current; }
     const std::vector<LanguagePref>& languages() const override { return m_languages; }
     const std::optional<LanguagePref>& sharedVoice() const override { return m_sharedVoice; }
+    using ReadingVoices::sharedVoice;
     const std::optional<QString>& readAs() const { return m_readAs; }
     double speed() const { return m_speed; }
     bool usingBuiltInVoice() const { return m_usingBuiltInVoice; }

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QStringList>
+
+// How failure details write lists and missing values.
+namespace UnitTests {
+
+inline QString described(const std::vector<QString>& texts)
+{
+    QStringList quoted;
+    for (const QString& text : texts)
+        quoted += "\"" + text + "\"";
+    return "[" + quoted.join(", ") + "]";
+}
+
+inline QString described(const std::vector<std::optional<QString>>& texts)
+{
+    QStringList optionals;
+    for (const auto& text : texts)
+        optionals += text ? "Optional(\"" + *text + "\")" : "nil";
+    return "[" + optionals.join(", ") + "]";
+}
+
+}
