@@ -12,6 +12,8 @@ public:
     {
     }
 
+    const QStringList& all() const { return m_arguments; }
+
     bool has(const QString& flag) const { return m_arguments.contains(flag); }
 
     // The argument `place` places after the flag.

@@ -22,6 +22,8 @@ struct Mode {
 
 // The first one given wins, whatever their order on the command line.
 constexpr Mode kModes[] = {
+    { "--clean", Given::Anywhere, Builds::All, clean },
+    { "--route-test", Given::Anywhere, Builds::All, routeTest },
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },
 };
 

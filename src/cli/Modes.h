@@ -10,6 +10,10 @@ using Run = int (*)(const Arguments&);      // the exit status
 // The first mode whose flag counts as given; none: the application starts.
 Run find(const Arguments& arguments);
 
+// TextModes.cpp
+int clean(const Arguments& arguments);
+int routeTest(const Arguments& arguments);
+
 int unitTest(const Arguments& arguments);
 
 }

@@ -3,7 +3,18 @@
 // Every suite; their order is in UnitTests.cpp.
 namespace Suites {
 
+void numberRouting();
+void readHold();
+void readAsEveryLanguage();
+void sentenceEnds();
+void spokenAndShown();
 void voices();
+void readerRenderStall();
+void readerChanges();
+void appleRespelling();
 void enginePid();
+void markdownCodeBlocks();
+void markdownTableHeaderTint();
+void markdownTableBorders();
 
 }

@@ -12,8 +12,13 @@ int passes = 0;
 int failures = 0;
 
 constexpr void (*kSuites[])() = {
+    Suites::sentenceEnds,
+    Suites::spokenAndShown,
     Suites::voices,
     Suites::enginePid,
+    Suites::markdownCodeBlocks,
+    Suites::markdownTableHeaderTint,
+    Suites::markdownTableBorders,
 };
 
 }
