@@ -30,6 +30,15 @@ public:
         return next && next->startsWith("--") ? std::nullopt : next;
     }
 
+    // The text after "key=" of the first argument that begins so.
+    std::optional<QString> option(const QString& key) const
+    {
+        for (const QString& argument : m_arguments)
+            if (argument.startsWith(key + '='))
+                return argument.mid(key.size() + 1);
+        return std::nullopt;
+    }
+
 private:
     const QStringList m_arguments;
 };

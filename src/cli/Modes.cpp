@@ -24,6 +24,8 @@ struct Mode {
 constexpr Mode kModes[] = {
     { "--clean", Given::Anywhere, Builds::All, clean },
     { "--route-test", Given::Anywhere, Builds::All, routeTest },
+    { "--voice-picker-png", Given::WithValue, Builds::All, voicePickerPng },
+    { "--home-png", Given::WithValue, Builds::Development, homePng },
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },
 };
 

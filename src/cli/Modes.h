@@ -14,6 +14,10 @@ Run find(const Arguments& arguments);
 int clean(const Arguments& arguments);
 int routeTest(const Arguments& arguments);
 
+// HomePictures.cpp
+int voicePickerPng(const Arguments& arguments);
+int homePng(const Arguments& arguments);
+
 int unitTest(const Arguments& arguments);
 
 }

@@ -2,11 +2,25 @@
 
 #include <QFontDatabase>
 
+#include "foundation/L10n.h"
+
+// Chinese characters that Japanese, Korean and Chinese share are written differently in each.
+static QString eastAsianFamily()
+{
+    switch (L10n::language()) {
+    case AppLanguage::Japanese: return "Noto Sans CJK JP";
+    case AppLanguage::Korean: return "Noto Sans CJK KR";
+    default: return "Noto Sans CJK SC";
+    }
+}
+
 static QStringList families(TextFont::Face face)
 {
-    const bool monospaced = face == TextFont::Face::Monospaced;
-    const QFont desktop = QFontDatabase::systemFont(monospaced ? QFontDatabase::FixedFont : QFontDatabase::GeneralFont);
-    return QStringList { monospaced ? "JetBrains Mono" : "Inter", desktop.family(), "Noto Sans CJK SC" };
+    static const QString desktop = QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
+    static const QString desktopMonospaced = QFontDatabase::systemFont(QFontDatabase::FixedFont).family();
+    if (face == TextFont::Face::Monospaced)
+        return { "JetBrains Mono", desktopMonospaced, eastAsianFamily() };
+    return { "Inter", desktop, eastAsianFamily() };
 }
 
 static QFont::Weight weight(TextFont::Weight weight)
@@ -22,11 +36,8 @@ static QFont::Weight weight(TextFont::Weight weight)
 
 QFont Fonts::font(const TextFont& wanted)
 {
-    static const QStringList system = families(TextFont::Face::System);
-    static const QStringList monospaced = families(TextFont::Face::Monospaced);
-
     QFont font;
-    font.setFamilies(wanted.face == TextFont::Face::Monospaced ? monospaced : system);
+    font.setFamilies(families(wanted.face));
     font.setPixelSize(qRound(wanted.size));
     font.setWeight(weight(wanted.weight));
     font.setItalic(wanted.italic);

@@ -24,17 +24,14 @@ QWidget* keyCap(const QString& key)
     auto* cap = new PaperView;
     cap->setFill(Paper::keyFill);
     cap->setRadius(4);
+    auto* label = new YieldingLabel(key, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk);
+    QFont narrowed = label->font();
+    narrowed.setLetterSpacing(QFont::PercentageSpacing, 96);        // so that the usual hints keep to one line
+    label->setFont(narrowed);
     auto* layout = new QHBoxLayout(cap);
     layout->setContentsMargins(6, 2, 6, 2);
-    layout->addWidget(new YieldingLabel(key, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk));
+    layout->addWidget(label);
     return cap;
-}
-
-QWidget* noteLabel(const QString& note)
-{
-    auto* label = new Label(note, { .size = 10.5 }, Paper::body);
-    label->setYields(true);
-    return label;
 }
 
 }
@@ -58,7 +55,7 @@ ActionTile::ActionTile(const Symbol& symbol, const QString& title, const QString
     layout->addWidget(new SymbolView(symbol, Paper::head));
     layout->addWidget(new Label(title, { .size = 12.5, .weight = TextFont::Weight::Semibold }, Paper::head));
     layout->addSpacing(4);
-    layout->addWidget(note ? noteLabel(*note) : keyCap(key), 0, Qt::AlignLeft);
+    layout->addWidget(note ? new YieldingLabel(*note, { .size = 10.5 }, Paper::body) : keyCap(key), 0, Qt::AlignLeft);
     layout->addStretch();
 }
 
@@ -77,7 +74,7 @@ QuietIconButton::QuietIconButton(const Symbol& symbol, const QString& name, QWid
 
 QSize QuietIconButton::sizeHint() const
 {
-    return { m_symbol.side() + 4, m_symbol.side() + 4 };
+    return { m_symbol.side() + 2 * margin, m_symbol.side() + 2 * margin };
 }
 
 void QuietIconButton::paintEvent(QPaintEvent*)

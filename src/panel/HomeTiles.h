@@ -20,6 +20,9 @@ public:
 // A symbol without a pill that lights up under the mouse.
 class QuietIconButton : public QPushButton {
 public:
+    // Around the symbol, so that it is easier to hit.
+    static constexpr int margin = 3;
+
     QuietIconButton(const Symbol& symbol, const QString& name, QWidget* parent = nullptr);
 
     QSize sizeHint() const override;

@@ -71,6 +71,7 @@ HomeView::HomeView(QWidget* parent)
     , m_speedPopup(new PopUpButton)
 {
     setFill(Paper::background);
+    setFocusPolicy(Qt::StrongFocus);        // takes the first focus, so that no control looks chosen
     build();
 }
 
@@ -97,7 +98,7 @@ void HomeView::build()
     header->addWidget(m_spinner);
     header->addStretch();
     header->addWidget(settings);
-    auto* headerBlock = withMargins(new QVBoxLayout, 14, 34, 14, 12, 2);
+    auto* headerBlock = withMargins(new QVBoxLayout, 14, 34, 14 - QuietIconButton::margin, 12, 2);
     headerBlock->addLayout(header);
     headerBlock->addWidget(m_statusDetail);
 
@@ -161,8 +162,7 @@ QWidget* HomeView::updateRow(const QString& title)
     row->setFill(Paper::tile);
     row->setEdge(Paper::line);
     row->setRadius(8);
-    auto* label = new Label(title, { .size = 11.5 }, Paper::head);
-    label->setYields(true);
+    auto* label = new YieldingLabel(title, { .size = 11.5 }, Paper::head);
     label->setToolTip(title);
     BarButton* install = smallButton(L("Install…"));
     connect(install, &QPushButton::clicked, this, [this] { if (onInstallUpdate) onInstallUpdate(); });
@@ -204,11 +204,11 @@ void HomeView::addHistory(HistoryKind kind, const std::vector<HistoryItem>& item
     auto* title = new Label(text.title, { .size = 11, .weight = kSemibold }, Paper::dim);
     title->setYields(true);
     auto* trash = new QuietIconButton({ "trash", 11 }, text.clear);
-    trash->setObjectName("clearHistory");
+    trash->setObjectName(kClearHistory);
     trash->setProperty("kind", int(kind));
     trash->setVisible(!items.empty());
     connect(trash, &QPushButton::clicked, this, [this, kind] { clearHistory(kind); });
-    auto* layout = withMargins(new QHBoxLayout(heading), 6, 0, 6, 0, 0);
+    auto* layout = withMargins(new QHBoxLayout(heading), 6, 0, 6 - QuietIconButton::margin, 0, 0);
     layout->addWidget(title, 1);
     layout->addWidget(trash);
     m_recentList->addWidget(heading);
@@ -235,7 +235,8 @@ void HomeView::clearHistory(HistoryKind kind)
     alert->setAttribute(Qt::WA_DeleteOnClose);
     alert->setWindowModality(Qt::ApplicationModal);
     alert->setInformativeText(text.consequence);
-    QAbstractButton* clear = alert->addButton(L("Clear"), QMessageBox::AcceptRole);
+    QPushButton* clear = alert->addButton(L("Clear"), QMessageBox::AcceptRole);
+    alert->setDefaultButton(clear);
     alert->addButton(L("Cancel"), QMessageBox::RejectRole);
     connect(alert, &QMessageBox::buttonClicked, this, [this, kind, clear](QAbstractButton* chosen) {
         if (chosen == clear && onClearHistory)
@@ -256,7 +257,8 @@ void HomeView::select(double speed)
 
 int HomeView::fittingHeight(int width) const
 {
-    return layout()->totalHeightForWidth(width);
+    const QLayout* all = layout();
+    return all->hasHeightForWidth() ? all->totalHeightForWidth(width) : all->totalSizeHint().height();
 }
 
 QString HomeView::relative(const QDateTime& date)

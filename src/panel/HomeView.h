@@ -19,6 +19,9 @@ public:
 
     static constexpr int titleBarHeight = 26;
 
+    // The name of the buttons that clear a history; their property "kind" tells which.
+    static constexpr const char* kClearHistory = "clearHistory";
+
     explicit HomeView(QWidget* parent = nullptr);
 
     std::function<void(const QString& text)> onReplay;

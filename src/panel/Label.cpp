@@ -48,9 +48,7 @@ void Label::setInk(const Color& ink)
 void Label::setMaxLines(int lines)
 {
     m_maxLines = lines;
-    QSizePolicy policy = sizePolicy();
-    policy.setHeightForWidth(lines != 1);
-    setSizePolicy(policy);
+    setWordWrap(lines != 1);        // the height then depends on the width
     updateGeometry();
 }
 

@@ -4,6 +4,9 @@
 
 #include "panel/Fonts.h"
 
+// How much further in a menu's titles are than the button's.
+static constexpr int kMenuIndent = 12;
+
 PopUpButton::PopUpButton(QWidget* parent)
     : BarButton({}, parent)
 {
@@ -67,5 +70,5 @@ void PopUpButton::openMenu()
         if (i == m_selected)
             selected = action;
     }
-    menu->popup(mapToGlobal(QPoint(0, 0)), selected);       // the selected title lies over the button
+    menu->popup(mapToGlobal(QPoint(-kMenuIndent, 0)), selected);        // the selected title lies over the button's
 }

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include <QBoxLayout>
-#include <QLineEdit>
 #include <QPointer>
 
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
 #include "panel/Label.h"
 #include "panel/PopUpButton.h"
+#include "panel/SearchField.h"
 #include "panel/SegmentedControl.h"
 #include "panel/VoiceSample.h"
 #include "panel/VoiceTable.h"
@@ -28,7 +28,7 @@ VoicePickerController::VoicePickerController(const QString& selected, const std:
     const std::vector<QString>& declared, const std::optional<QString>& fixedLanguage, QWidget* parent)
     : PaperView(parent)
     , m_selected(selected)
-    , m_search(new QLineEdit)
+    , m_search(new SearchField(L("Search voices")))
     , m_gender(new SegmentedControl({ L("All"), L("Female"), L("Male") }))
     , m_languageMenu(new PopUpButton)
     , m_table(new VoiceTable)
@@ -51,15 +51,13 @@ VoicePickerController::~VoicePickerController() = default;
 
 void VoicePickerController::build(bool choosesLanguage)
 {
-    m_search->setPlaceholderText(L("Search voices"));
-    m_search->setClearButtonEnabled(true);
     m_note->setYields(true);
     m_languageMenu->setYields(true);
     m_languageMenu->setVisible(choosesLanguage);
     if (choosesLanguage)
         fillLanguageMenu();
 
-    connect(m_search, &QLineEdit::textChanged, this, &VoicePickerController::rebuild);
+    connect(m_search, &SearchField::textChanged, this, &VoicePickerController::rebuild);
     m_gender->onSelect = [this](int) { rebuild(); };
     m_languageMenu->onSelect = [this](int) { chooseLanguages(m_languageMenu->selectedValue().toString()); };
     m_table->onRow = [this](int row) { rowClicked(row); };
@@ -74,17 +72,17 @@ void VoicePickerController::build(bool choosesLanguage)
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 12, 0, 10);
     layout->setSpacing(0);
-    const auto inset = [&](QWidget* view, int side) {
+    const auto inset = [&](QWidget* view, int left, int right) {
         auto* row = new QHBoxLayout;
-        row->setContentsMargins(side, 0, side, 0);
+        row->setContentsMargins(left, 0, right, 0);
         row->addWidget(view);
         layout->addLayout(row, view == m_table ? 1 : 0);
     };
-    inset(m_search, 12);
+    inset(m_search, 12, 12);
     layout->addLayout(filters);
-    inset(m_table, 4);
+    inset(m_table, 4, 0);
     layout->addSpacing(6);
-    inset(m_note, 12);
+    inset(m_note, 12, 12);
 }
 
 void VoicePickerController::fillLanguageMenu()

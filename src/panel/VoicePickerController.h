@@ -8,7 +8,7 @@
 
 class Label;
 class PopUpButton;
-class QLineEdit;
+class SearchField;
 class SegmentedControl;
 class VoiceTable;
 
@@ -39,7 +39,7 @@ private:
     VoicePickerRows m_choice;
     QString m_selected;
     std::vector<PickerRow> m_rows;
-    QLineEdit* m_search;
+    SearchField* m_search;
     SegmentedControl* m_gender;
     PopUpButton* m_languageMenu;
     VoiceTable* m_table;

@@ -158,7 +158,8 @@ private:
         const QString badge = row.voice->provider == Provider::Apple ? L("Apple") : QString();
         const int badgeWidth = badge.isEmpty() ? 0 : widthOf(badge, badgeFont) + 10;
         const int nameRoom = cursor.room() - (badge.isEmpty() ? 0 : badgeWidth + kSpacing);
-        cursor.text(cursor.fromLeft(std::min(widthOf(row.voice->name, nameFont), nameRoom)), row.voice->name, nameFont, main);
+        const QString name = QFontMetrics(nameFont).elidedText(row.voice->name, Qt::ElideRight, nameRoom);
+        cursor.text(cursor.fromLeft(widthOf(name, nameFont)), name, nameFont, main);
         if (badge.isEmpty())
             return;
         const QRect box = cursor.fromLeft(badgeWidth).adjusted(0, 6, 0, -6);
@@ -187,6 +188,7 @@ VoiceTable::VoiceTable(QWidget* parent)
     setSelectionMode(NoSelection);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);      // its place is kept, so that rows never change their width
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
     viewport()->setAutoFillBackground(false);
@@ -252,8 +254,10 @@ bool VoiceTable::viewportEvent(QEvent* event)
 {
     if (event->type() != QEvent::ToolTip)
         return QListView::viewportEvent(event);
-    const auto* help = static_cast<QHelpEvent*>(event);
-    const bool play = isPlayButton(help->pos());
-    QToolTip::showText(help->globalPos(), play ? L("Hear %@", m_rows->at(indexAt(help->pos()).row()).voice->name) : QString(), this);
+    const auto* help = static_cast<const QHelpEvent*>(event);
+    const QModelIndex index = indexAt(help->pos());
+    const std::optional<VoiceOption> voice = index.isValid() ? m_rows->at(index.row()).voice : std::nullopt;
+    const QString name = voice ? voice->name : QString();
+    QToolTip::showText(help->globalPos(), isPlayButton(help->pos()) ? L("Hear %@", name) : name, this);
     return true;
 }

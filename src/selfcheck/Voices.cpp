@@ -3,7 +3,10 @@
 
 #include "engine/VoiceCatalog.h"
 #include "engine/VoiceDiscovery.h"
+#include "foundation/SystemVoices.h"
 #include "foundation/VoiceModel.h"
+#include "panel/VoicePickerButton.h"
+#include "reading/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -136,6 +139,35 @@ void refreshesCoalesce()
         [&] { return QString("%1 discoveries, answered %2").arg(running.size()).arg(answered); });
 }
 
+// Voices that are gone, or not in any list, still have a name and a stand-in.
+void vanishedVoices()
+{
+    struct Case {
+        const char* name;
+        const char* voice;
+        const char* expected;
+    };
+    const Case cases[] = {
+        { "a vanished Apple voice is named, not shown raw", "com.apple.voice.super-compact.ja-JP.Kyoko", "Kyoko" },
+        { "a Supertonic voice is named without the engine's list", "st_ko_F3", "Mira" },
+        { "a Kokoro voice is named without the engine's list", "af_bella", "Bella" },
+    };
+    for (const auto& [name, voice, expected] : cases) {
+        const QString shown = VoicePickerButton::displayName(voice);
+        check(name, shown == expected, [&] { return shown; });
+    }
+
+    const QString gone = "com.apple.voice.super-compact.en-US.Samantha-gone";
+    const QString standIn = RunSynthesizer::appleVoiceID({ "en-US", Provider::Apple, gone });
+    check("a vanished Apple voice reads with one that exists",
+        standIn != gone && ProviderRegistry::installedAppleVoice(standIn), [&] { return standIn; });
+    const auto installed = ProviderRegistry::installedAppleVoice(standIn);
+    check("a voice with exactly the id asked is returned", installed && installed->id == standIn);
+    check("macOS 15's Samantha for a Korean voice id is not that voice",
+        !ProviderRegistry::installedAppleVoice("com.apple.voice.compact.ko-KR.Yuna"));
+    check("macOS 15's Samantha for an engine voice id is not that voice", !ProviderRegistry::installedAppleVoice("st_ko_F3"));
+}
+
 }
 
 void Suites::voices()
@@ -145,4 +177,5 @@ void Suites::voices()
     defaultsAndOffers();
     refreshRule();
     refreshesCoalesce();
+    vanishedVoices();
 }

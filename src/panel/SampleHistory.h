@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/History.h"
+#include "foundation/L10n.h"
+
+// Texts for pictures of histories.
+namespace SampleHistory {
+
+std::vector<HistoryItem> items(AppLanguage language);
+
+}
