@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "cli/Modes.h"
+#include "panel/ControlStyle.h"
 #include "platform/Processes.h"
 
 int main(int count, char** values)
@@ -16,6 +17,7 @@ int main(int count, char** values)
         if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
             qputenv("QT_QPA_PLATFORM", "offscreen");
         const QApplication application(count, values);
+        ControlStyle::install();
         platform::endProcess(mode(arguments));
     }
     std::fputs("The application does not exist yet.\n", stderr);

@@ -233,6 +233,7 @@ void HomeView::clearHistory(HistoryKind kind)
     const HistoryTexts text = texts(kind);
     auto* alert = new QMessageBox(QMessageBox::Warning, {}, text.question, QMessageBox::NoButton, this);
     alert->setAttribute(Qt::WA_DeleteOnClose);
+    alert->setPalette(palette());
     alert->setWindowModality(Qt::ApplicationModal);
     alert->setInformativeText(text.consequence);
     QPushButton* clear = alert->addButton(L("Clear"), QMessageBox::AcceptRole);

@@ -54,6 +54,7 @@ void PopUpButton::openMenu()
 {
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->setPalette(palette());
     menu->setToolTipsVisible(true);
     QAction* selected = nullptr;
     for (int i = 0; i < int(m_items.size()); i++) {

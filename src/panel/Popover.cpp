@@ -15,7 +15,7 @@ Popover::Popover(QWidget* content, QWidget* owner)
     : QWidget(owner, Qt::Popup | Qt::FramelessWindowHint)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setAttribute(Qt::WA_WindowPropagation);         // the look of the window it belongs to
+    setPalette(owner->palette());                   // a window of its own, in the same look
     setAttribute(Qt::WA_NoMouseReplay);             // a click on the button that opened it only closes it
     setAttribute(Qt::WA_TranslucentBackground, platform::desktop::hasCompositor());
     auto* layout = new QVBoxLayout(this);

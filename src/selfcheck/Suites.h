@@ -12,6 +12,7 @@ void voices();
 void readerRenderStall();
 void readerChanges();
 void appleRespelling();
+void voicePicker();
 void homeWidth();
 void homeHistory();
 void readerBarButtons();

@@ -15,6 +15,7 @@ constexpr void (*kSuites[])() = {
     Suites::sentenceEnds,
     Suites::spokenAndShown,
     Suites::voices,
+    Suites::voicePicker,
     Suites::homeWidth,
     Suites::homeHistory,
     Suites::readerBarButtons,
