@@ -26,6 +26,13 @@ constexpr Mode kModes[] = {
     { "--route-test", Given::Anywhere, Builds::All, routeTest },
     { "--voice-picker-png", Given::WithValue, Builds::All, voicePickerPng },
     { "--home-png", Given::WithValue, Builds::Development, homePng },
+    { "--voice-menu", Given::Anywhere, Builds::All, voiceMenu },
+    { "--apple-only-voices", Given::Anywhere, Builds::All, appleOnlyVoices },
+    { "--languages", Given::Anywhere, Builds::All, languages },
+    { "--upgrade-routes", Given::Anywhere, Builds::All, upgradeRoutes },
+    { "--install-extra", Given::WithValue, Builds::All, installExtra },
+    { "--catalog-refresh-test", Given::Anywhere, Builds::All, catalogRefreshTest },
+    { "--sync-settings", Given::Anywhere, Builds::All, syncSettings },
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },
 };
 

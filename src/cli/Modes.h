@@ -18,6 +18,15 @@ int routeTest(const Arguments& arguments);
 int voicePickerPng(const Arguments& arguments);
 int homePng(const Arguments& arguments);
 
+// EngineModes.cpp
+int voiceMenu(const Arguments& arguments);
+int appleOnlyVoices(const Arguments& arguments);
+int languages(const Arguments& arguments);
+int upgradeRoutes(const Arguments& arguments);
+int installExtra(const Arguments& arguments);
+int catalogRefreshTest(const Arguments& arguments);
+int syncSettings(const Arguments& arguments);
+
 int unitTest(const Arguments& arguments);
 
 }

@@ -93,16 +93,17 @@ QString pidFile()
 // An engine that just starts, or is very busy, may refuse at first. What a dead one left behind is removed.
 bool answersAfterAll()
 {
-    if (platform::LocalConnection::open(kSocketPath, 20))
-        return true;
     if (!QFile::exists(kSocketPath))
         return false;
-    if (const std::optional<pid_t> pid = livePid(pidFile())) {
-        Log::write(QString("engine: socket refused but pid %1 is alive — keeping its socket").arg(*pid));
-    } else {
+    const std::optional<pid_t> pid = livePid(pidFile());
+    if (!pid) {
         Log::write("engine: stale socket, nothing listening — restarting");
         QFile::remove(kSocketPath);
+        return false;
     }
+    if (platform::LocalConnection::open(kSocketPath, 20))
+        return true;
+    Log::write(QString("engine: socket refused but pid %1 is alive — keeping its socket").arg(*pid));
     return false;
 }
 

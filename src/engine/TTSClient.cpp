@@ -42,20 +42,40 @@ std::vector<TimedText> readWords(const QString& path)
     return words;
 }
 
+std::optional<Speech> speech(const QByteArray& reply)
+{
+    const QJsonObject answer = QJsonDocument::fromJson(reply).object();
+    if (answer["status"].toString() != "ok" || !answer["audio_file"].isString())
+        return std::nullopt;
+    return Speech { answer["audio_file"].toString(), readWords(answer["words_file"].toString()) };
+}
+
+// Starts the engine when it has ended since it was last used.
+std::optional<platform::LocalConnection> connect()
+{
+    if (std::optional<platform::LocalConnection> engine = platform::LocalConnection::open(kSocketPath))
+        return engine;
+    if (!isInstalled() || !ensureRunning())
+        return std::nullopt;
+    return platform::LocalConnection::open(kSocketPath, kConnectAttempts);
+}
+
 }
 
 std::optional<Speech> synthesize(const QString& text, const QString& voice)
 {
-    std::optional<platform::LocalConnection> engine = platform::LocalConnection::open(kSocketPath, kConnectAttempts);
-    if (!engine)
-        return std::nullopt;
-    engine->setTimeout(kRenderTimeout);
-    if (!engine->send(request(text, voice)))
-        return std::nullopt;
-    const QJsonObject reply = QJsonDocument::fromJson(engine->receiveLine()).object();
-    if (reply["status"].toString() != "ok" || !reply["audio_file"].isString())
-        return std::nullopt;
-    return Speech { reply["audio_file"].toString(), readWords(reply["words_file"].toString()) };
+    // An engine that closes without a word has died: the one that takes its place gets the text too, once.
+    for (int engine = 0; engine < 2; ++engine) {
+        std::optional<platform::LocalConnection> connection = connect();
+        if (!connection)
+            return std::nullopt;
+        connection->setTimeout(kRenderTimeout);
+        if (!connection->send(request(text, voice)))
+            continue;
+        if (const std::optional<QByteArray> reply = connection->receiveLine())
+            return speech(*reply);
+    }
+    return std::nullopt;
 }
 
 bool isUp()

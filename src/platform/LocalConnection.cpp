@@ -99,15 +99,18 @@ bool LocalConnection::send(const QByteArray& data)
     return true;
 }
 
-QByteArray LocalConnection::receiveLine()
+std::optional<QByteArray> LocalConnection::receiveLine()
 {
     QByteArray line;
     std::array<char, 65536> buffer;
     while (!line.endsWith('\n')) {
         const ssize_t count = ::recv(m_socket, buffer.data(), buffer.size(), 0);
+        const bool closed = count == 0 || (count < 0 && errno == ECONNRESET);
         if (count > 0)
             line.append(buffer.data(), count);
-        else if (count == 0 || errno != EINTR)
+        else if (closed && line.isEmpty())
+            return std::nullopt;
+        else if (closed || errno != EINTR)
             break;
     }
     return line;

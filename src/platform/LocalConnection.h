@@ -22,8 +22,8 @@ public:
 
     bool send(const QByteArray& data);
 
-    // What arrives until a line ends, the service closes or the time is out.
-    QByteArray receiveLine();
+    // What arrives until a line ends, the service closes or the time is out. None when it closed without a word.
+    std::optional<QByteArray> receiveLine();
 
 private:
     explicit LocalConnection(int socket);

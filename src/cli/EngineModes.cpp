@@ -1,0 +1,268 @@
+#include <algorithm>
+#include <cstdio>
+
+#include <QComboBox>
+#include <QJsonArray>
+#include <QJsonObject>
+#include <QStandardItemModel>
+
+#include "cli/Modes.h"
+#include "engine/EngineExtras.h"
+#include "engine/EngineSettings.h"
+#include "engine/Supervisor.h"
+#include "engine/TTSClient.h"
+#include "engine/VoiceCatalog.h"
+#include "engine/VoiceDiscovery.h"
+#include "engine/VoiceMenus.h"
+#include "foundation/AppPaths.h"
+#include "foundation/LanguageList.h"
+#include "foundation/Numbers.h"
+#include "foundation/PrefsStore.h"
+#include "foundation/SystemVoices.h"
+#include "platform/Http.h"
+#include "platform/MainLoop.h"
+#include "platform/SerialQueue.h"
+
+namespace Modes {
+
+namespace {
+
+constexpr double kForever = 1e6;
+
+void print(const QString& line)
+{
+    std::puts(qUtf8Printable(line));
+}
+
+// Works in the background while the main loop turns, as the application does.
+template <typename Result>
+Result await(const std::function<Result()>& work)
+{
+    std::optional<Result> result;
+    platform::inBackground([&] {
+        Result found = work();
+        platform::onMainAndWait([&] { result = std::move(found); });
+    });
+    platform::turnUntil([&] { return result.has_value(); }, kForever);
+    return *result;
+}
+
+std::vector<LanguageCapability> discovered()
+{
+    return await<ProviderRegistry::Discovery>([] { return ProviderRegistry::discover(); }).languages;
+}
+
+void refreshCatalog(double seconds)
+{
+    // The answer may come after the wait.
+    const auto refreshed = std::make_shared<bool>(false);
+    VoiceCatalog::shared().refresh([refreshed] { *refreshed = true; });
+    platform::turnUntil([&] { return *refreshed; }, seconds);
+}
+
+QString padded(const QString& text, int width)
+{
+    return text.leftJustified(width);
+}
+
+QString count(const LanguageCapability& language, Provider provider)
+{
+    return QString::number(std::ranges::count(language.voices, provider, &VoiceOption::provider)).rightJustified(2);
+}
+
+QString notes(const LanguageCapability& language)
+{
+    QStringList notes;
+    if (language.needsExtra)
+        notes += "kokoro needs " + *language.needsExtra;
+    if (language.hasUpgrade)
+        notes += "upgrade available";
+    if (!Providers::wordTimings(language.preferred, language.code))
+        notes += "timings via alignment";
+    if (!language.isAvailable())
+        notes += "UNSPEAKABLE";
+    return notes.join(" · ");
+}
+
+QString quality(const VoiceOption& voice)
+{
+    static const QStringList names { "?", "default", "enhanced", "premium" };
+    return voice.provider == Provider::Apple ? names[std::clamp(voice.quality, 0, 3)] : "-";
+}
+
+QString route(const VoiceUpgrade& upgrade)
+{
+    switch (upgrade.kind) {
+    case VoiceUpgrade::Kind::System:
+        return "macOS steps";
+    case VoiceUpgrade::Kind::InApp:
+        return "in-app (" + upgrade.extra + ")";
+    case VoiceUpgrade::Kind::None:
+        return "none";
+    }
+    return {};
+}
+
+}
+
+int voiceMenu(const Arguments& arguments)
+{
+    const QString code = arguments.text("--voice-menu").value_or("en-US");
+    const std::vector<LanguageCapability> languages = discovered();
+    const auto language = std::ranges::find(languages, code, &LanguageCapability::code);
+    if (language == languages.end()) {
+        std::fputs(qUtf8Printable("no such language: " + code + "\n"), stderr);
+        return 1;
+    }
+    std::vector<VoiceOption> options = language->usableVoices();
+    if (arguments.has("--picker")) {
+        refreshCatalog(kForever);
+        options = VoiceCatalog::shared().pickerOptions({ code, Provider::Kokoro, {} }, true);
+    }
+
+    QComboBox popUp;
+    ProviderRegistry::fill(popUp, options, options.empty() ? QString() : options.front().id);
+    print(language->name + " — " + QString::number(popUp.count()) + " menu items");
+    for (int index = 0; index < popUp.count(); ++index) {
+        const QVariant id = popUp.itemData(index);
+        const bool enabled = popUp.model()->flags(popUp.model()->index(index, 0)) & Qt::ItemIsEnabled;
+        print("  " + popUp.itemText(index)
+            + (id.isValid() ? "   [" + id.toString() + "]"
+                            : QString("   (heading, enabled=%1)").arg(enabled ? "true" : "false")));
+    }
+    print("\nselected id: " + ProviderRegistry::selectedVoiceID(popUp).value_or("none"));
+    return 0;
+}
+
+int appleOnlyVoices(const Arguments&)
+{
+    discovered();
+    std::set<QString> covered = ProviderRegistry::supertonicLanguages();
+    for (const QString& tag : ProviderRegistry::kokoroPrefixes())
+        covered.insert(tag.left(2));
+    for (const auto& [tag, voices] : ProviderRegistry::appleVoices()) {
+        if (const auto voice = ProviderRegistry::bestAppleVoice(tag); voice && !covered.contains(tag.left(2)))
+            print(tag + " " + *voice);
+    }
+    return 0;
+}
+
+int languages(const Arguments&)
+{
+    const std::vector<LanguageCapability> languages = discovered();
+    print(TTSClient::isUp() ? "engine running" : "engine not running — Kokoro languages omitted");
+    print(QString::number(languages.size()) + " languages\n");
+    for (const LanguageCapability& language : languages) {
+        print("  " + padded(language.code, 7) + " " + padded(language.name, 22)
+            + " kokoro:" + count(language, Provider::Kokoro) + " supertonic:" + count(language, Provider::Supertonic)
+            + " apple:" + count(language, Provider::Apple)
+            + "  usable:" + QString::number(language.usableVoices().size()).rightJustified(2)
+            + "  prefers:" + Providers::rawValue(language.preferred) + "  " + notes(language));
+    }
+    return 0;
+}
+
+int upgradeRoutes(const Arguments&)
+{
+    std::vector<LanguageCapability> languages = discovered();
+    std::ranges::sort(languages, {}, &LanguageCapability::code);
+    print(TTSClient::isUp() ? "engine running" : "engine not running (saved list or none)");
+    print("language\tcode\tchosen voice\tprovider\tquality\told offer\tnew route");
+    for (const LanguageCapability& language : languages) {
+        const std::optional<VoiceOption> voice = language.defaultVoice();
+        if (!voice)
+            continue;
+        const QStringList fields { language.name, language.code, voice->name, Providers::rawValue(voice->provider),
+            quality(*voice), language.offersMacOSUpgrade(*voice) ? "yes (macOS)" : "no",
+            route(language.upgrade(*voice)) };
+        print(fields.join('\t'));
+    }
+    return 0;
+}
+
+int installExtra(const Arguments& arguments)
+{
+    struct Result {
+        bool arrived = false;
+        std::optional<ProviderRegistry::EngineError> failure;
+    };
+    const auto result = std::make_shared<Result>();
+    ProviderRegistry::installExtra(
+        *arguments.value("--install-extra"), [result](const auto& failure) { *result = { true, failure }; });
+    if (!platform::turnUntil([&] { return result->arrived; }, 900)) {
+        print("timed out");
+        return 1;
+    }
+    print(result->failure ? "failed: " + result->failure->localizedDescription() : "installed");
+    return result->failure ? 1 : 0;
+}
+
+// A discovery that finished while the engine was down must not leave the catalogue without the engine's voices once the
+// engine runs.
+int catalogRefreshTest(const Arguments&)
+{
+    constexpr double kPatience = 120;
+    VoiceCatalog& catalog = VoiceCatalog::shared();
+    const auto koreanEngineVoices = [&] {
+        const std::vector<VoiceOption> voices
+            = catalog.capability("ko-KR").value_or(LanguageCapability()).usableVoices();
+        return std::ranges::count_if(voices, [](const VoiceOption& voice) { return voice.provider != Provider::Apple; });
+    };
+    const auto fail = [](const QString& reason) {
+        print("FAIL: " + reason);
+        return 1;
+    };
+
+    if (TTSClient::isUp())
+        return fail("precondition — the engine must be stopped first");
+    const std::optional<QJsonArray> saved = LanguageList::cached();
+    if (!saved)
+        return fail("no saved voice list at " + LanguageList::cachePath() + " to make stale");
+    QJsonArray stale;
+    for (const QJsonValue entry : *saved) {
+        if (entry["provider"].toString() != Providers::rawValue(Provider::Supertonic))
+            stale.append(entry);
+    }
+    LanguageList::keep(stale);
+    refreshCatalog(kPatience);
+    if (!catalog.listIsCached() || koreanEngineVoices() != 0) {
+        return fail(QString("precondition — expected the stale saved list (cached=%1, ko engine voices=%2)")
+                        .arg(catalog.listIsCached() ? "true" : "false")
+                        .arg(koreanEngineVoices()));
+    }
+    print("stale list loaded: Korean has no engine voices");
+
+    const int before = ProviderRegistry::discoveries();
+    const platform::Signal gate;
+    ProviderRegistry::setTestGate(gate);
+    catalog.refresh();
+    platform::turnUntil([&] { return ProviderRegistry::discoveries() > before; }, kPatience);
+    if (!await<bool>([] { return Supervisor::shared().prepareReading(); }))
+        return fail("engine did not start");
+    platform::turnFor(0.5);
+    ProviderRegistry::setTestGate(std::nullopt);
+    platform::Signal(gate).raise();
+
+    platform::turnUntil([&] { return koreanEngineVoices() > 0; }, kPatience);
+    print("discoveries: " + QString::number(ProviderRegistry::discoveries() - before));
+    if (koreanEngineVoices() == 0)
+        return fail("the stale list was kept after the engine came up");
+    print(QString("PASS: Korean has %1 engine voices after the engine came up").arg(koreanEngineVoices()));
+    return 0;
+}
+
+int syncSettings(const Arguments&)
+{
+    const Prefs prefs = PrefsStore::load();
+    Supervisor::EngineSettings::push(prefs);
+    print("pushed: voice=" + prefs.voice + " speed=" + decimal(prefs.speed)
+        + " pronunciations=" + QString::number(prefs.pronunciations().size()));
+    platform::turnFor(2);
+    const auto reply = await<platform::HttpReply>(
+        [] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
+    print(reply.status == 0 ? "engine not reachable — it will read the file when it next starts"
+                            : "engine now reports: " + QString::fromUtf8(reply.body));
+    return 0;
+}
+
+}
