@@ -1,5 +1,7 @@
 #include "cli/Modes.h"
 
+#include <cstdio>
+
 #include "foundation/AppPaths.h"
 #include "selfcheck/UnitTests.h"
 
@@ -22,18 +24,51 @@ struct Mode {
 
 // The first one given wins, whatever their order on the command line.
 constexpr Mode kModes[] = {
+    { "--ax-dump", Given::Anywhere, Builds::All, nullptr },
+    { "--ax-probe", Given::Anywhere, Builds::All, nullptr },
     { "--clean", Given::Anywhere, Builds::All, clean },
+    { "--align", Given::Anywhere, Builds::All, nullptr },
+    { "--read-test", Given::Anywhere, Builds::All, nullptr },
+    { "--stitch-test", Given::Anywhere, Builds::All, nullptr },
+    { "--applevoice-test", Given::Anywhere, Builds::All, nullptr },
     { "--route-test", Given::Anywhere, Builds::All, routeTest },
+    { "--prefs-check", Given::Anywhere, Builds::All, nullptr },
+    { "--terms-check", Given::Anywhere, Builds::All, nullptr },
     { "--voice-picker-png", Given::WithValue, Builds::All, voicePickerPng },
+    { "--welcome-png", Given::WithValue, Builds::All, nullptr },
+    { "--menubar-png", Given::WithValue, Builds::Development, nullptr },
+    { "--halo-png", Given::WithValue, Builds::Development, nullptr },
+    { "--connect-pill-png", Given::WithValue, Builds::Development, nullptr },
+    { "--connect-consent-png", Given::WithValue, Builds::Development, nullptr },
+    { "--settings-png", Given::WithValue, Builds::All, nullptr },
+    { "--upgrade-alert-png", Given::WithValue, Builds::Development, nullptr },
     { "--home-png", Given::WithValue, Builds::Development, homePng },
+    { "--reader-png", Given::WithValue, Builds::Development, nullptr },
+    { "--reader-bar-png", Given::WithValue, Builds::Development, nullptr },
     { "--voice-menu", Given::Anywhere, Builds::All, voiceMenu },
     { "--apple-only-voices", Given::Anywhere, Builds::All, appleOnlyVoices },
     { "--languages", Given::Anywhere, Builds::All, languages },
     { "--upgrade-routes", Given::Anywhere, Builds::All, upgradeRoutes },
+    { "--transcribe", Given::Anywhere, Builds::All, nullptr },
+    { "--context-report", Given::Anywhere, Builds::Development, nullptr },
+    { "--context-probe", Given::WithValue, Builds::Development, nullptr },
     { "--install-extra", Given::WithValue, Builds::All, installExtra },
     { "--catalog-refresh-test", Given::Anywhere, Builds::All, catalogRefreshTest },
+    { "--compare-heard", Given::Anywhere, Builds::All, nullptr },
+    { "--dictate-file", Given::Anywhere, Builds::All, nullptr },
+    { "--detect-language", Given::Anywhere, Builds::All, nullptr },
+    { "--halo-demo", Given::Anywhere, Builds::All, nullptr },
+    { "--paths", Given::Anywhere, Builds::All, paths },
+    { "--issue-report", Given::Anywhere, Builds::All, nullptr },
     { "--sync-settings", Given::Anywhere, Builds::All, syncSettings },
+    { "--gesture-test", Given::Anywhere, Builds::All, nullptr },
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },
+    { "--gesture-sim", Given::Anywhere, Builds::All, nullptr },
+    { "--mic-restart-test", Given::Anywhere, Builds::All, nullptr },
+    { "--live-plan-test", Given::Anywhere, Builds::All, nullptr },
+    { "--live-sim", Given::Anywhere, Builds::All, nullptr },
+    { "--tap-stall-test", Given::Anywhere, Builds::All, nullptr },
+    { "--dictate", Given::Anywhere, Builds::All, nullptr },
 };
 
 bool isGiven(const Mode& mode, const Arguments& arguments)
@@ -43,13 +78,19 @@ bool isGiven(const Mode& mode, const Arguments& arguments)
     return mode.given == Given::WithValue ? arguments.value(mode.flag).has_value() : arguments.has(mode.flag);
 }
 
+int missing(const Arguments&)
+{
+    std::fputs("This mode does not exist yet.\n", stderr);
+    return 1;
+}
+
 }
 
 Run find(const Arguments& arguments)
 {
     for (const Mode& mode : kModes) {
         if (isGiven(mode, arguments))
-            return mode.run;
+            return mode.run ? mode.run : missing;
     }
     return nullptr;
 }

@@ -27,6 +27,9 @@ int installExtra(const Arguments& arguments);
 int catalogRefreshTest(const Arguments& arguments);
 int syncSettings(const Arguments& arguments);
 
+// SettingsModes.cpp
+int paths(const Arguments& arguments);
+
 int unitTest(const Arguments& arguments);
 
 }

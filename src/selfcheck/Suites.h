@@ -1,6 +1,6 @@
 #pragma once
 
-// Every suite; their order is in UnitTests.cpp.
+// Every suite, and the order in which they run.
 namespace Suites {
 
 void numberRouting();
@@ -9,13 +9,13 @@ void readAsEveryLanguage();
 void sentenceEnds();
 void spokenAndShown();
 void voices();
+void voicePicker();
 void readerRenderStall();
 void readerChanges();
-void appleRespelling();
-void voicePicker();
 void homeWidth();
 void homeHistory();
 void readerBarButtons();
+void appleRespelling();
 void updateIndicator();
 void enginePid();
 void engineProcess();
@@ -24,5 +24,29 @@ void setupProgress();
 void markdownCodeBlocks();
 void markdownTableHeaderTint();
 void markdownTableBorders();
+
+inline constexpr void (*kInOrder[])() = {
+    numberRouting,
+    readHold,
+    readAsEveryLanguage,
+    sentenceEnds,
+    spokenAndShown,
+    voices,
+    voicePicker,
+    readerRenderStall,
+    readerChanges,
+    homeWidth,
+    homeHistory,
+    readerBarButtons,
+    appleRespelling,
+    updateIndicator,
+    enginePid,
+    engineProcess,
+    engineServices,
+    setupProgress,
+    markdownCodeBlocks,
+    markdownTableHeaderTint,
+    markdownTableBorders,
+};
 
 }

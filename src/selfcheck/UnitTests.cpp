@@ -11,24 +11,6 @@ namespace {
 int passes = 0;
 int failures = 0;
 
-constexpr void (*kSuites[])() = {
-    Suites::sentenceEnds,
-    Suites::spokenAndShown,
-    Suites::voices,
-    Suites::voicePicker,
-    Suites::homeWidth,
-    Suites::homeHistory,
-    Suites::readerBarButtons,
-    Suites::updateIndicator,
-    Suites::enginePid,
-    Suites::engineProcess,
-    Suites::engineServices,
-    Suites::setupProgress,
-    Suites::markdownCodeBlocks,
-    Suites::markdownTableHeaderTint,
-    Suites::markdownTableBorders,
-};
-
 }
 
 void check(const QString& name, bool held, const std::function<QString()>& detail)
@@ -44,7 +26,7 @@ void check(const QString& name, bool held, const std::function<QString()>& detai
 
 int run()
 {
-    for (const auto suite : kSuites)
+    for (const auto suite : Suites::kInOrder)
         suite();
     std::printf("%d passed, %d failed\n", passes, failures);
     return failures == 0 ? 0 : 1;
