@@ -19,10 +19,10 @@ run: build
 	@scripts/run $(ARGS)
 
 test:
-	@scripts/layers
 	@scripts/dependencies build check
+	@scripts/layers
 	@scripts/build development $(JOBS)
-	@scripts/check
+	@scripts/virtual-desktop scripts/check
 
 install:
 	@scripts/dependencies build
@@ -30,6 +30,7 @@ install:
 	@cmake --install build-release | tail -n 1
 
 format:
+	@scripts/dependencies format
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i
 
 clean:
