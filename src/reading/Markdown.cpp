@@ -6,6 +6,7 @@
 #include "foundation/AppPaths.h"
 #include "platform/Unicode.h"
 #include "reading/MDStyle.h"
+#include "reading/Markup.h"
 
 using platform::unicode::Regex;
 
@@ -29,11 +30,6 @@ QString trimmedLine(QStringView text)
     return text.toString();
 }
 
-QString withUpperCaseStart(const QString& text)
-{
-    return text.left(1).toUpper() + text.mid(1);
-}
-
 // Grows the spoken and the displayed text together.
 class ContentBuilder {
 public:
@@ -54,95 +50,76 @@ private:
     CleanedText m_content;
 };
 
-// A kind of markup inside a line: what it looks like, which group holds its text, and how that text is shown.
-struct InlineRule {
-    Regex pattern;
-    size_t inner;
-    void (*apply)(TextAttributes&);
-};
-
-// In the order of precedence at one place; code is read by rules of its own.
-const std::array<InlineRule, 4>& inlineRules()
+bool isLatinLetterOrDigit(QChar unit)
 {
-    static const std::array<InlineRule, 4> rules { {
-        { Regex(R"(`([^`\n]+)`)"), 1, [](TextAttributes& attributes) { attributes.font = MDStyle::code(); } },
-        { Regex(R"((\*\*|__)(.+?)\1)"), 2, [](TextAttributes& attributes) { attributes.font = MDStyle::bold(); } },
-        { Regex(R"((?<![A-Za-z0-9])(\*|_)(?=\S)(.+?)(?<=\S)\1(?![A-Za-z0-9]))"), 2,
-            [](TextAttributes& attributes) { attributes.font = MDStyle::italic(); } },
-        { Regex(R"(~~(.+?)~~)"), 1, [](TextAttributes& attributes) { attributes.strikethrough = true; } },
-    } };
-    return rules;
+    return unit.unicode() < 0x80 && unit.isLetterOrNumber();
 }
+
+bool aroundWords(QChar outside, QChar inside)
+{
+    return !isLatinLetterOrDigit(outside) && !inside.isNull() && !inside.isSpace();
+}
+
+bool besidesOtherBackticks(QChar, QChar inside)
+{
+    return inside != u'`';
+}
+
+void asCode(TextAttributes& attributes)
+{
+    attributes.font = MDStyle::code();
+}
+
+void asBold(TextAttributes& attributes)
+{
+    attributes.font = MDStyle::bold();
+}
+
+void asItalic(TextAttributes& attributes)
+{
+    attributes.font = MDStyle::italic();
+}
+
+void asStruck(TextAttributes& attributes)
+{
+    attributes.strikethrough = true;
+}
+
+// In the order of precedence at one place, and how each is shown.
+constexpr std::array<Markup::Mark, 6> kMarks { { { u"`", besidesOtherBackticks }, { u"**", Markup::anywhere }, { u"__", Markup::anywhere },
+    { u"*", aroundWords }, { u"_", aroundWords }, { u"~~", Markup::anywhere } } };
+constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles { asCode, asBold, asBold, asItalic, asItalic, asStruck };
 
 QString withoutLinks(const QString& text)
 {
-    static const Regex image(R"(!\[([^\]]*)\]\([^)]*\))");
-    static const Regex link(R"(\[([^\]]*)\]\([^)]*\))");
     static const Regex address(R"(https?://\S+)");
-    QString plain = text;
-    if (plain.contains(u'['))
-        plain = link.replaced(image.replaced(plain, QString("$1")), QString("$1"));
+    const QString plain = Markup::withoutTargets(text);
     return plain.contains(u"://") ? address.replaced(plain, QString("link")) : plain;
 }
 
-class InlineParser {
-public:
-    InlineParser(const QString& text, ContentBuilder& builder, const TextAttributes& base)
-        : m_text(withoutLinks(text))
-        , m_builder(builder)
-        , m_base(base)
-    {
-        for (size_t rule = 0; rule < m_next.size(); ++rule)
-            search(rule, 0);
-    }
+void addInline(const QString& text, ContentBuilder& builder, const TextAttributes& base)
+{
+    const QString line = withoutLinks(text);
+    Markup::Search search(line, kMarks);
+    qsizetype added = 0;
+    while (const auto match = search.next(added)) {
+        builder.both(line.mid(added, match->whole.at - added), base);
+        added = match->whole.end();
 
-    void parse()
-    {
-        qsizetype at = 0;
-        while (const auto rule = firstRule()) {
-            const Regex::Match match = *m_next[*rule];
-            m_builder.both(m_text.mid(at, match[0].at - at), m_base);
-            add(*rule, group(m_text, match, inlineRules()[*rule].inner));
-            at = match[0].at + match[0].length;
-            for (size_t other = 0; other < m_next.size(); ++other)
-                if (m_next[other] && (*m_next[other])[0].at < at)
-                    search(other, at);
-        }
-        m_builder.both(m_text.mid(at), m_base);
-    }
-
-private:
-    void search(size_t rule, qsizetype from) { m_next[rule] = inlineRules()[rule].pattern.first(m_text, from); }
-
-    std::optional<size_t> firstRule() const
-    {
-        std::optional<size_t> first;
-        for (size_t rule = 0; rule < m_next.size(); ++rule)
-            if (m_next[rule] && (!first || (*m_next[rule])[0].at < (*m_next[*first])[0].at))
-                first = rule;
-        return first;
-    }
-
-    void add(size_t rule, const QString& inner)
-    {
-        TextAttributes attributes = m_base;
-        inlineRules()[rule].apply(attributes);
-        const bool isCode = rule == 0;
-        if (!isCode) {
-            InlineParser(inner, m_builder, attributes).parse();
+        const QString inner = line.mid(match->inner.at, match->inner.length);
+        TextAttributes attributes = base;
+        kStyles[match->mark](attributes);
+        if (kStyles[match->mark] != asCode) {
+            addInline(inner, builder, attributes);
         } else if (const QString said = Markdown::spokenCode(inner); said == inner) {
-            m_builder.both(inner, attributes);
+            builder.both(inner, attributes);
         } else {
-            m_builder.show(inner, attributes);
-            m_builder.speak(said);
+            builder.show(inner, attributes);
+            builder.speak(said);
         }
     }
-
-    const QString m_text;
-    ContentBuilder& m_builder;
-    const TextAttributes& m_base;
-    std::array<std::optional<Regex::Match>, 4> m_next;     // of each rule, from the current place on
-};
+    builder.both(line.mid(added), base);
+}
 
 class BlockParser {
 public:
@@ -177,8 +154,7 @@ private:
         attributes.font = MDStyle::codeBlock();
         attributes.paragraph = MDStyle::codeBlockParagraph();
         m_builder.show(code, attributes);
-        const QString language = trimmedLine(QStringView(fence).sliced(kFence.size()));
-        m_builder.speak(language.isEmpty() ? " Code block. " : " " + withUpperCaseStart(language) + " code block. ");
+        m_builder.speak(Markup::codeAnnouncement(trimmedLine(QStringView(fence).sliced(kFence.size()))));
     }
 
     // The row of dashes under a table's header.
@@ -275,7 +251,7 @@ private:
 
     void addText(const QString& text, const TextAttributes& attributes)
     {
-        InlineParser(text, m_builder, attributes).parse();
+        addInline(text, m_builder, attributes);
         m_builder.both("\n", attributes);
     }
 

@@ -1,5 +1,6 @@
 #include "platform/Unicode.h"
 #include "reading/Markdown.h"
+#include "reading/Markup.h"
 
 using platform::unicode::Regex;
 
@@ -11,45 +12,63 @@ QString withoutCode(const QString& text)
     static const Regex indented(R"((?:^(?:[ ]{4}|\t)[^\n]*\n?){2,})", Regex::AnchorsMatchLines);
     static const Regex span(R"(`([^`\n]+)`)");
 
-    QString said = fenced.replaced(text, [&](const Regex::Match& match) -> QString {
-        const QString language = text.mid(match[1].at, match[1].length);
-        return language.isEmpty() ? " Code block. " : " " + language.left(1).toUpper() + language.mid(1) + " code block. ";
-    });
-    said = indented.replaced(said, QString(" Code block. "));
+    QString said = fenced.replaced(
+        text, [&](const Regex::Match& match) { return Markup::codeAnnouncement(text.mid(match[1].at, match[1].length)); });
+    said = indented.replaced(said, Markup::codeAnnouncement({}));
     return span.replaced(
         said, [&](const Regex::Match& match) { return Markdown::spokenCode(said.mid(match[1].at, match[1].length)); });
+}
+
+bool besidesText(QChar, QChar inside)
+{
+    return !inside.isNull() && !inside.isSpace();
+}
+
+QString withoutMarks(const QString& text)
+{
+    static constexpr Markup::Mark struck[] { { u"~~", Markup::anywhere, 0 } };
+    static constexpr Markup::Mark bold[] { { u"**", Markup::anywhere, 0 }, { u"__", Markup::anywhere, 0 } };
+    static constexpr Markup::Mark italic[] { { u"*", besidesText, 0 }, { u"_", besidesText, 0 } };
+    return Markup::without(italic, Markup::without(bold, Markup::without(struck, text)));
+}
+
+// Behind the last ">" nothing can be a tag; looking there for one would take a pass for each "<".
+QString withoutTags(const QString& text)
+{
+    static const Regex tag("<[^>]+>");
+    const qsizetype end = text.lastIndexOf(u'>') + 1;
+    return tag.replaced(text.left(end), QString(" ")) + text.mid(end);
+}
+
+struct Replacement {
+    Regex pattern;
+    QString by;
+};
+
+QString replaced(QString text, const std::vector<Replacement>& replacements)
+{
+    for (const auto& [pattern, by] : replacements)
+        text = pattern.replaced(text, by);
+    return text;
 }
 
 }
 
 QString Markdown::plain(const QString& text)
 {
-    struct Replacement {
-        Regex pattern;
-        QString by;
+    static const std::vector<Replacement> lineMarks {
+        { Regex(R"(\n{3,})"), "\n\n" },
+        { Regex(R"(^\s{0,3}#{1,6}\s+)", Regex::AnchorsMatchLines), "" },
+        { Regex(R"(^\s{0,3}>\s?)", Regex::AnchorsMatchLines), "" },
+        { Regex(R"(^\s*([-*+•]|\d+[.)])\s+)", Regex::AnchorsMatchLines), "" },
+        { Regex(R"(^\s*([-*_])\s*\1\s*\1[-*_\s]*$)", Regex::AnchorsMatchLines), " " },
     };
-    const auto replace = [](const char* pattern, const char* by) {
-        return Replacement { Regex(pattern, Regex::DotMatchesLines | Regex::AnchorsMatchLines), by };
+    static const std::vector<Replacement> leftovers {
+        { Regex(R"(https?://\S+)"), " link " },
+        { Regex(R"([|*`#]+)"), " " },
+        { Regex(R"([ \t]{2,})"), " " },
+        { Regex(R"(\n{3,})"), "\n\n" },
     };
-    static const std::vector<Replacement> replacements {
-        replace(R"(!\[([^\]]*)\]\([^)]*\))", "$1"),
-        replace(R"(\[([^\]]*)\]\([^)]*\))", "$1"),
-        replace(R"(^\s{0,3}#{1,6}\s+)", ""),
-        replace(R"(^\s{0,3}>\s?)", ""),
-        replace(R"(^\s*([-*+•]|\d+[.)])\s+)", ""),
-        replace(R"(^\s*([-*_])\s*\1\s*\1[-*_\s]*$)", " "),
-        replace(R"(~~([^~]*)~~)", "$1"),
-        replace(R"((\*\*|__)(.*?)\1)", "$2"),
-        replace(R"((\*|_)(?=\S)(.*?)(?<=\S)\1)", "$2"),
-        replace(R"(<[^>]+>)", " "),
-        replace(R"(https?://\S+)", " link "),
-        replace(R"(\|)", " "),
-        replace(R"([*`#]+)", " "),
-        replace(R"([ \t]{2,})", " "),
-        replace(R"(\n{3,})", "\n\n"),
-    };
-    QString plain = withoutCode(text);
-    for (const auto& [pattern, by] : replacements)
-        plain = pattern.replaced(plain, by);
-    return plain.replace(QChar::Nbsp, u' ').trimmed();
+    const QString plain = withoutTags(withoutMarks(replaced(Markup::withoutTargets(withoutCode(text)), lineMarks)));
+    return replaced(plain, leftovers).replace(QChar::Nbsp, u' ').trimmed();
 }
