@@ -16,6 +16,7 @@ void homeWidth();
 void homeHistory();
 void readerBarButtons();
 void appleRespelling();
+void shortcutRecorder();
 void updateIndicator();
 void enginePid();
 void engineProcess();
@@ -38,6 +39,7 @@ inline constexpr void (*kInOrder[])() = {
     homeWidth,
     homeHistory,
     readerBarButtons,
+    shortcutRecorder,
     appleRespelling,
     updateIndicator,
     enginePid,

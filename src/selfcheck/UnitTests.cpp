@@ -11,30 +11,6 @@ namespace {
 int passes = 0;
 int failures = 0;
 
-constexpr void (*kSuites[])() = {
-    Suites::numberRouting,
-    Suites::readHold,
-    Suites::readAsEveryLanguage,
-    Suites::sentenceEnds,
-    Suites::spokenAndShown,
-    Suites::voices,
-    Suites::voicePicker,
-    Suites::readerRenderStall,
-    Suites::readerChanges,
-    Suites::homeWidth,
-    Suites::homeHistory,
-    Suites::readerBarButtons,
-    Suites::appleRespelling,
-    Suites::updateIndicator,
-    Suites::enginePid,
-    Suites::engineProcess,
-    Suites::engineServices,
-    Suites::setupProgress,
-    Suites::markdownCodeBlocks,
-    Suites::markdownTableHeaderTint,
-    Suites::markdownTableBorders,
-};
-
 }
 
 void check(const QString& name, bool held, const std::function<QString()>& detail)
