@@ -64,7 +64,8 @@ int Modes::homePng(const Arguments& arguments)
         home.select(prefs.speed);
         panel.sizeHomeToFit();
 
-        const QString name = QString("home-%1-%2-%3.png").arg(AppLanguages::rawValue(language), look, state.updateTitle ? "update" : "none");
+        const QString name = QString("home-%1-%2-%3.png")
+                                 .arg(AppLanguages::rawValue(language), look, state.updateTitle ? "update" : "none");
         const QString path = QDir(folder).filePath(name);
         output.write(WindowPicture::image(panel, arguments.has("shadow")), path);
         const QSize size = panel.frame().size().toSize();

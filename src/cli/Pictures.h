@@ -20,7 +20,10 @@ void awaitVoices();
 // Writes pictures until one fails, and says at the end how it went.
 class Output {
 public:
-    explicit Output(const QString& target) : m_target(target) { }
+    explicit Output(const QString& target)
+        : m_target(target)
+    {
+    }
 
     void write(const QImage& picture, const QString& path);
     void failed() { m_written = false; }

@@ -29,7 +29,7 @@ BarButton::BarButton(const QString& title, QWidget* parent)
 {
     setFlat(true);
     setFont(Fonts::system(13));
-    setFocusPolicy(Qt::TabFocus);           // a click leaves the keyboard where it is
+    setFocusPolicy(Qt::TabFocus);     // a click leaves the keyboard where it is
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
 }
 
@@ -117,7 +117,8 @@ void BarButton::paintPill(QPainter& painter) const
     painter.setPen(QPen(resolved(SystemColor::kAccent, this), kFocusRing));
     painter.setBrush(Qt::NoBrush);
     constexpr double inset = kFocusRing / 2;
-    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius - inset, cornerRadius - inset);
+    painter.drawRoundedRect(
+        QRectF(rect()).adjusted(inset, inset, -inset, -inset), cornerRadius - inset, cornerRadius - inset);
 }
 
 void BarButton::paintContent(QPainter& painter) const
@@ -132,13 +133,17 @@ void BarButton::paintContent(QPainter& painter) const
     QRectF title((width() - room) / 2, 0, room, height());
     if (m_symbol || !m_glyph.isNull()) {
         const bool trailing = m_place == SymbolPlace::Trailing;
-        const double x = text().isEmpty() ? width() / 2.0 : trailing ? title.right() - symbolWidth / 2 : title.left() + symbolWidth / 2;
+        const double x = text().isEmpty() ? width() / 2.0
+            : trailing                    ? title.right() - symbolWidth / 2
+                                          : title.left() + symbolWidth / 2;
         const double taken = symbolWidth + kSymbolGap;
         title.adjust(trailing ? 0 : taken, 0, trailing ? -taken : 0, 0);
         if (m_symbol)
             m_symbol->paint(painter, { x, height() / 2.0 }, color);
         else
-            painter.drawImage(QRectF(QPointF(x - m_glyphSize.width() / 2.0, (height() - m_glyphSize.height()) / 2.0), m_glyphSize), tinted(m_glyph, color));
+            painter.drawImage(
+                QRectF(QPointF(x - m_glyphSize.width() / 2.0, (height() - m_glyphSize.height()) / 2.0), m_glyphSize),
+                tinted(m_glyph, color));
     }
     if (text().isEmpty())
         return;

@@ -8,6 +8,7 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Fonts.h"
 #include "panel/PopUpButton.h"
 #include "panel/VoicePickerButton.h"
@@ -16,13 +17,6 @@ namespace {
 
 constexpr int kSpacing = 8;
 constexpr double kTextStep = 0.1;
-
-template <typename Function, typename... Arguments>
-void tell(const Function& callback, const Arguments&... arguments)
-{
-    if (callback)
-        callback(arguments...);
-}
 
 BarButton* titled(const QString& title, const QString& name, double size = 13)
 {

@@ -86,13 +86,15 @@ void drawIndicator(const QStyleOption* option, QPainter* painter, bool round)
     if (!on)
         return;
     const char* mark = round ? "circle.fill" : option->state & QStyle::State_NoChange ? "minus" : "checkmark";
-    Symbol { mark, round ? 6.0 : 9.0, TextFont::Weight::Bold }.paint(*painter, QRectF(option->rect).center(), color(Paper::ink));
+    Symbol { mark, round ? 6.0 : 9.0, TextFont::Weight::Bold }.paint(
+        *painter, QRectF(option->rect).center(), color(Paper::ink));
 }
 
 void drawMenuPanel(const QStyleOption* option, QPainter* painter, const QWidget* widget)
 {
     const bool rounded = widget && widget->testAttribute(Qt::WA_TranslucentBackground);
-    box(painter, option->rect, rounded ? kMenuRadius : 0, option->palette.toolTipBase(), QPen(Brushes(option)(kEdge), 1));
+    box(painter, option->rect, rounded ? kMenuRadius : 0, option->palette.toolTipBase(),
+        QPen(Brushes(option)(kEdge), 1));
 }
 
 void drawMenuItem(const QStyleOptionMenuItem* item, QPainter* painter)
@@ -109,9 +111,11 @@ void drawMenuItem(const QStyleOptionMenuItem* item, QPainter* painter)
     const QColor ink = color(chosen ? Paper::ink : SystemColor::kLabel);
     const QPointF middle = QRectF(item->rect).center();
     if (item->checked)
-        Symbol { "checkmark", 10, TextFont::Weight::Semibold }.paint(*painter, { item->rect.left() + 12.0, middle.y() }, ink);
+        Symbol { "checkmark", 10, TextFont::Weight::Semibold }.paint(
+            *painter, { item->rect.left() + 12.0, middle.y() }, ink);
     if (item->menuItemType == QStyleOptionMenuItem::SubMenu)
-        Symbol { "chevron.right", 9, TextFont::Weight::Semibold }.paint(*painter, { item->rect.right() - 9.0, middle.y() }, ink);
+        Symbol { "chevron.right", 9, TextFont::Weight::Semibold }.paint(
+            *painter, { item->rect.right() - 9.0, middle.y() }, ink);
 
     QRect place = item->rect.adjusted(kMenuCheckWidth, 0, -kMenuEndWidth, 0);
     if (!item->icon.isNull()) {
@@ -121,7 +125,7 @@ void drawMenuItem(const QStyleOptionMenuItem* item, QPainter* painter)
     }
     painter->setPen(ink);
     painter->setFont(item->font);
-    const QStringList parts = item->text.split('\t');       // title, shortcut
+    const QStringList parts = item->text.split('\t');     // title, shortcut
     constexpr int kLine = Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextHideMnemonic;
     painter->drawText(place, kLine | Qt::AlignLeft, parts[0]);
     if (parts.size() < 2)
@@ -154,8 +158,8 @@ void drawPopUp(const QStyleOptionComboBox* popUp, QPainter* painter)
     const Brushes color(popUp);
     box(painter, popUp->rect, kFieldRadius, color(popUp->state & QStyle::State_On ? kPressed : kRest));
     focusRing(painter, popUp, kFieldRadius);
-    Symbol { "chevron.up.chevron.down", 8, TextFont::Weight::Semibold }.paint(*painter,
-        { popUp->rect.right() - 11.0, QRectF(popUp->rect).center().y() }, color(SystemColor::kLabel));
+    Symbol { "chevron.up.chevron.down", 8, TextFont::Weight::Semibold }.paint(
+        *painter, { popUp->rect.right() - 11.0, QRectF(popUp->rect).center().y() }, color(SystemColor::kLabel));
 }
 
 void drawScrollBar(const QRect& thumb, const QStyleOptionSlider* bar, QPainter* painter)
@@ -173,7 +177,8 @@ void drawProgress(const QStyleOptionProgressBar* bar, QPainter* painter)
     constexpr double kThickness = 6;
     QRectF place(bar->rect.left(), QRectF(bar->rect).center().y() - kThickness / 2, bar->rect.width(), kThickness);
     box(painter, place, kThickness / 2, color(kPressed));
-    const double share = bar->maximum > bar->minimum ? double(bar->progress - bar->minimum) / (bar->maximum - bar->minimum) : 1;
+    const double share =
+        bar->maximum > bar->minimum ? double(bar->progress - bar->minimum) / (bar->maximum - bar->minimum) : 1;
     if (share <= 0)
         return;
     place.setWidth(std::max(kThickness, place.width() * share));
@@ -207,7 +212,8 @@ void ControlStyle::polish(QWidget* widget)
     widget->setAttribute(Qt::WA_TranslucentBackground, platform::desktop::hasCompositor());
 }
 
-void ControlStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
+void ControlStyle::drawPrimitive(
+    PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
 {
     switch (element) {
     case PE_PanelLineEdit:
@@ -222,14 +228,15 @@ void ControlStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* o
     case PE_PanelTipLabel:
         return box(painter, option->rect, 0, option->palette.toolTipBase(), QPen(Brushes(option)(kEdge), 1));
     case PE_FrameMenu:
-    case PE_FrameFocusRect:             // each control draws its own ring
+    case PE_FrameFocusRect:     // each control draws its own ring
         return;
     default:
         return QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
 }
 
-void ControlStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
+void ControlStyle::drawControl(
+    ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const
 {
     if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option); item && element == CE_MenuItem)
         return drawMenuItem(item, painter);
@@ -249,8 +256,8 @@ void ControlStyle::drawControl(ControlElement element, const QStyleOption* optio
     QProxyStyle::drawControl(element, option, painter, widget);
 }
 
-void ControlStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
-    const QWidget* widget) const
+void ControlStyle::drawComplexControl(
+    ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const
 {
     const auto* popUp = qstyleoption_cast<const QStyleOptionComboBox*>(option);
     if (control == CC_ComboBox && popUp && !popUp->editable)
@@ -260,7 +267,8 @@ void ControlStyle::drawComplexControl(ComplexControl control, const QStyleOption
     QProxyStyle::drawComplexControl(control, option, painter, widget);
 }
 
-QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const
+QRect ControlStyle::subControlRect(
+    ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const
 {
     if (control == CC_ComboBox && part == SC_ComboBoxEditField)
         return option->rect.adjusted(10, 0, -20, 0);
@@ -272,18 +280,27 @@ QRect ControlStyle::subControlRect(ComplexControl control, const QStyleOptionCom
     const bool lying = bar->orientation == Qt::Horizontal;
     const int length = lying ? bar->rect.width() : bar->rect.height();
     const int range = bar->maximum - bar->minimum;
-    const int thumb = range > 0 ? std::clamp(int(qint64(bar->pageStep) * length / (range + bar->pageStep)), 28, std::max(28, length)) : length;
-    const int start = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - thumb, bar->upsideDown);
+    const int thumb = range > 0
+        ? std::clamp(int(qint64(bar->pageStep) * length / (range + bar->pageStep)), 28, std::max(28, length))
+        : length;
+    const int start =
+        sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - thumb, bar->upsideDown);
     const auto stretch = [&](int from, int to) {
-        const QRect place = lying ? QRect(from, 0, to - from, bar->rect.height()) : QRect(0, from, bar->rect.width(), to - from);
+        const QRect place =
+            lying ? QRect(from, 0, to - from, bar->rect.height()) : QRect(0, from, bar->rect.width(), to - from);
         return visualRect(bar->direction, bar->rect, place);
     };
     switch (part) {
-    case SC_ScrollBarSlider: return stretch(start, start + thumb);
-    case SC_ScrollBarSubPage: return stretch(0, start);
-    case SC_ScrollBarAddPage: return stretch(start + thumb, length);
-    case SC_ScrollBarGroove: return stretch(0, length);
-    default: return {};
+    case SC_ScrollBarSlider:
+        return stretch(start, start + thumb);
+    case SC_ScrollBarSubPage:
+        return stretch(0, start);
+    case SC_ScrollBarAddPage:
+        return stretch(start + thumb, length);
+    case SC_ScrollBarGroove:
+        return stretch(0, length);
+    default:
+        return {};
     }
 }
 
@@ -294,7 +311,8 @@ QRect ControlStyle::subElementRect(SubElement element, const QStyleOption* optio
     return QProxyStyle::subElementRect(element, option, widget);
 }
 
-QSize ControlStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const
+QSize ControlStyle::sizeFromContents(
+    ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const
 {
     if (type == CT_PushButton)
         return { std::max(size.width() + 28, 72), kButtonHeight };
@@ -319,42 +337,58 @@ QIcon ControlStyle::standardIcon(StandardPixmap icon, const QStyleOption* option
     };
     switch (icon) {
     case SP_MessageBoxWarning:
-    case SP_MessageBoxCritical: return drawn("exclamationmark.triangle", 36, SystemColor::kOrange);
-    case SP_LineEditClearButton: return drawn("xmark", 9, Paper::dim);
-    default: return QProxyStyle::standardIcon(icon, option, widget);
+    case SP_MessageBoxCritical:
+        return drawn("exclamationmark.triangle", 36, SystemColor::kOrange);
+    case SP_LineEditClearButton:
+        return drawn("xmark", 9, Paper::dim);
+    default:
+        return QProxyStyle::standardIcon(icon, option, widget);
     }
 }
 
 int ControlStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
 {
     switch (metric) {
-    case PM_ScrollBarExtent: return kScrollBar;
-    case PM_ScrollView_ScrollBarSpacing: return 0;
-    case PM_MenuPanelWidth: return 0;
+    case PM_ScrollBarExtent:
+        return kScrollBar;
+    case PM_ScrollView_ScrollBarSpacing:
+        return 0;
+    case PM_MenuPanelWidth:
+        return 0;
     case PM_MenuHMargin:
-    case PM_MenuVMargin: return kMenuMargin;
+    case PM_MenuVMargin:
+        return kMenuMargin;
     case PM_IndicatorWidth:
     case PM_IndicatorHeight:
     case PM_ExclusiveIndicatorWidth:
-    case PM_ExclusiveIndicatorHeight: return kIndicator;
+    case PM_ExclusiveIndicatorHeight:
+        return kIndicator;
     case PM_ButtonShiftHorizontal:
-    case PM_ButtonShiftVertical: return 0;
-    case PM_ToolTipLabelFrameWidth: return 5;
-    case PM_MessageBoxIconSize: return 44;
-    default: return QProxyStyle::pixelMetric(metric, option, widget);
+    case PM_ButtonShiftVertical:
+        return 0;
+    case PM_ToolTipLabelFrameWidth:
+        return 5;
+    case PM_MessageBoxIconSize:
+        return 44;
+    default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
     }
 }
 
-int ControlStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const
+int ControlStyle::styleHint(
+    StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const
 {
     switch (hint) {
     case SH_EtchDisabledText:
     case SH_UnderlineShortcut:
     case SH_DialogButtonBox_ButtonsHaveIcons:
-    case SH_ScrollView_FrameOnlyAroundContents: return 0;
+    case SH_ScrollView_FrameOnlyAroundContents:
+        return 0;
     case SH_ComboBox_Popup:
     case SH_Menu_MouseTracking:
-    case SH_ScrollBar_LeftClickAbsolutePosition: return 1;
-    default: return QProxyStyle::styleHint(hint, option, widget, more);
+    case SH_ScrollBar_LeftClickAbsolutePosition:
+        return 1;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, more);
     }
 }

@@ -16,15 +16,15 @@ struct HomeState {
     std::optional<QString> statusDetail;
     Status status = Status::Ready;
     bool installing = false;
-    std::optional<QString> installDetail;           // none: the usual sentence
+    std::optional<QString> installDetail;     // none: the usual sentence
     bool needsAccessibility = false;
     bool needsMicrophone = false;
     QString dictateHint = L("Hold right ⌥");
     QString readHint = L("Double-tap right ⌥");
-    bool dictationEnabled = true;                   // for the owner; the view does not show it
-    std::optional<QString> dictateNote;             // in place of the hint: why the action is off
+    bool dictationEnabled = true;     // for the owner; the view does not show it
+    std::optional<QString> dictateNote;     // in place of the hint: why the action is off
     std::optional<QString> readNote;
-    std::vector<HistoryItem> recents;               // readings, newest first
+    std::vector<HistoryItem> recents;     // readings, newest first
     std::vector<HistoryItem> dictations;
     std::optional<QString> updateTitle;
 

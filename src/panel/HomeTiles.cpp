@@ -6,6 +6,7 @@
 #include <QPointer>
 
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/HomeView.h"
 #include "platform/MainLoop.h"
@@ -26,7 +27,7 @@ QWidget* keyCap(const QString& key)
     cap->setRadius(4);
     auto* label = new YieldingLabel(key, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk);
     QFont narrowed = label->font();
-    narrowed.setLetterSpacing(QFont::PercentageSpacing, 96);        // so that the usual hints keep to one line
+    narrowed.setLetterSpacing(QFont::PercentageSpacing, 96);     // so that the usual hints keep to one line
     label->setFont(narrowed);
     auto* layout = new QHBoxLayout(cap);
     layout->setContentsMargins(6, 2, 6, 2);
@@ -36,8 +37,8 @@ QWidget* keyCap(const QString& key)
 
 }
 
-ActionTile::ActionTile(const Symbol& symbol, const QString& title, const QString& key, const std::optional<QString>& note,
-    QWidget* parent)
+ActionTile::ActionTile(
+    const Symbol& symbol, const QString& title, const QString& key, const std::optional<QString>& note, QWidget* parent)
     : PaperView(parent)
 {
     setFill(Paper::tile);
@@ -121,8 +122,7 @@ QSize RecentRow::sizeHint() const
 void RecentRow::activate()
 {
     const QPointer<RecentRow> self = this;
-    if (m_run)
-        m_run();
+    tell(m_run);
     if (!self || m_kind != HistoryKind::Dictations)
         return;
     m_glyph->setSymbol({ "checkmark", 10 });

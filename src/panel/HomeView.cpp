@@ -1,9 +1,11 @@
 #include "panel/HomeView.h"
 
+#include <ranges>
+
 #include <QBoxLayout>
 #include <QMessageBox>
-#include <QPointer>
 
+#include "foundation/Tell.h"
 #include "panel/Fonts.h"
 #include "panel/HomeTiles.h"
 #include "panel/Label.h"
@@ -13,7 +15,7 @@
 
 namespace {
 
-constexpr size_t kShownItems = 3;
+constexpr int kShownItems = 3;
 constexpr TextFont::Weight kSemibold = TextFont::Weight::Semibold;
 
 // What each history is called and asks.
@@ -24,10 +26,12 @@ struct HistoryTexts {
 HistoryTexts texts(HistoryKind kind)
 {
     if (kind == HistoryKind::Dictations)
-        return { L("Dictations"), L("Nothing dictated yet."), L("Clear dictation history"), L("Clear dictation history?"),
+        return { L("Dictations"), L("Nothing dictated yet."), L("Clear dictation history"),
+            L("Clear dictation history?"),
             L("This deletes every stored dictation from this Mac. It cannot be undone.") };
     return { L("Read aloud"), L("Anything you have read aloud shows up here."), L("Clear reading history"),
-        L("Clear reading history?"), L("This deletes the list of things you have had read aloud. It cannot be undone.") };
+        L("Clear reading history?"),
+        L("This deletes the list of things you have had read aloud. It cannot be undone.") };
 }
 
 // Takes all views out. One of them may be what the user has just clicked: it must outlive its own event.
@@ -71,7 +75,7 @@ HomeView::HomeView(QWidget* parent)
     , m_speedPopup(new PopUpButton)
 {
     setFill(Paper::background);
-    setFocusPolicy(Qt::StrongFocus);        // takes the first focus, so that no control looks chosen
+    setFocusPolicy(Qt::StrongFocus);     // takes the first focus, so that no control looks chosen
     build();
 }
 
@@ -83,14 +87,14 @@ void HomeView::build()
     m_statusTitle->setYields(true);
 
     auto* settings = new QuietIconButton({ "gearshape", 13 }, L("Settings…"));
-    connect(settings, &QPushButton::clicked, this, [this] { if (onSettings) onSettings(); });
-    m_voicePicker->onPick = [this](const QString& voice) { if (onVoice) onVoice(voice); };
+    connect(settings, &QPushButton::clicked, this, [this] { tell(onSettings); });
+    m_voicePicker->onPick = [this](const QString& voice) { tell(onVoice, voice); };
 
     std::vector<PopUpButton::Item> speeds;
     for (const double speed : kSpeeds)
         speeds.push_back({ speedTitle(speed), speed });
     m_speedPopup->setItems(std::move(speeds));
-    m_speedPopup->onSelect = [this](int index) { if (onSpeed) onSpeed(kSpeeds[size_t(index)]); };
+    m_speedPopup->onSelect = [this](int index) { tell(onSpeed, kSpeeds[size_t(index)]); };
 
     auto* header = withMargins(new QHBoxLayout, 0, 0, 0, 0, 7);
     header->addWidget(m_statusDot);
@@ -128,7 +132,9 @@ void HomeView::apply(const HomeState& state)
     m_statusDetail->setVisible(!m_statusDetail->text().isEmpty());
 
     const bool ready = state.status == HomeState::Status::Ready;
-    m_statusDot->setFill(ready ? Paper::acid : state.status == HomeState::Status::Working ? SystemColor::kOrange : Paper::red);
+    m_statusDot->setFill(ready                           ? Paper::acid
+            : state.status == HomeState::Status::Working ? SystemColor::kOrange
+                                                         : Paper::red);
     m_statusDot->setEdge(ready ? std::optional(Paper::acidEdge) : std::nullopt);
     m_spinner->setTurning(state.installing);
 
@@ -142,8 +148,10 @@ void HomeView::refreshRows()
     if (m_state.updateTitle)
         m_rows->addWidget(updateRow(*m_state.updateTitle));
     if (m_state.installing)
-        m_rows->addWidget(new WrappingLabel(m_state.installDetail.value_or(
-            L("Downloading the voice and speech models. This happens once and takes a few minutes.")), { .size = 11.5 }, Paper::body));
+        m_rows->addWidget(new WrappingLabel(
+            m_state.installDetail.value_or(
+                L("Downloading the voice and speech models. This happens once and takes a few minutes.")),
+            { .size = 11.5 }, Paper::body));
     if (m_state.needsAccessibility)
         m_rows->addWidget(grantRow("lock.shield", L("Accessibility"), Permission::Accessibility));
     if (m_state.needsMicrophone)
@@ -165,7 +173,7 @@ QWidget* HomeView::updateRow(const QString& title)
     auto* label = new YieldingLabel(title, { .size = 11.5 }, Paper::head);
     label->setToolTip(title);
     BarButton* install = smallButton(L("Install…"));
-    connect(install, &QPushButton::clicked, this, [this] { if (onInstallUpdate) onInstallUpdate(); });
+    connect(install, &QPushButton::clicked, this, [this] { tell(onInstallUpdate); });
 
     auto* layout = withMargins(new QHBoxLayout(row), 8, 5, 6, 5, 6);
     layout->addWidget(new SymbolView({ "arrow.down.circle", 13 }, Paper::head, 15));
@@ -178,7 +186,7 @@ QWidget* HomeView::grantRow(const QString& symbol, const QString& title, Permiss
 {
     auto* row = new QWidget;
     BarButton* grant = smallButton(L("Grant…"));
-    connect(grant, &QPushButton::clicked, this, [this, permission] { if (onGrant) onGrant(permission); });
+    connect(grant, &QPushButton::clicked, this, [this, permission] { tell(onGrant, permission); });
 
     auto* layout = withMargins(new QHBoxLayout(row), 0, 1, 0, 1, 8);
     layout->addWidget(new SymbolView({ symbol }, SystemColor::kOrange, 17));
@@ -196,7 +204,7 @@ void HomeView::refreshHistory()
     addHistory(HistoryKind::Readings, m_state.recents);
 }
 
-void HomeView::addHistory(HistoryKind kind, const std::vector<HistoryItem>& items)
+QWidget* HomeView::historyHeading(HistoryKind kind, bool isEmpty)
 {
     const HistoryTexts text = texts(kind);
     auto* heading = new QWidget;
@@ -206,23 +214,25 @@ void HomeView::addHistory(HistoryKind kind, const std::vector<HistoryItem>& item
     auto* trash = new QuietIconButton({ "trash", 11 }, text.clear);
     trash->setObjectName(kClearHistory);
     trash->setProperty("kind", int(kind));
-    trash->setVisible(!items.empty());
+    trash->setVisible(!isEmpty);
     connect(trash, &QPushButton::clicked, this, [this, kind] { clearHistory(kind); });
+
     auto* layout = withMargins(new QHBoxLayout(heading), 6, 0, 6 - QuietIconButton::margin, 0, 0);
     layout->addWidget(title, 1);
     layout->addWidget(trash);
-    m_recentList->addWidget(heading);
+    return heading;
+}
 
-    for (size_t i = 0; i < std::min(items.size(), kShownItems); i++) {
-        const QString whole = items[i].text;
-        m_recentList->addWidget(new RecentRow(items[i], kind, [this, kind, whole] {
-            const auto& act = kind == HistoryKind::Dictations ? onCopy : onReplay;
-            if (act)
-                act(whole);
+void HomeView::addHistory(HistoryKind kind, const std::vector<HistoryItem>& items)
+{
+    m_recentList->addWidget(historyHeading(kind, items.empty()));
+    for (const HistoryItem& item : items | std::views::take(kShownItems)) {
+        m_recentList->addWidget(new RecentRow(item, kind, [this, kind, text = item.text] {
+            tell(kind == HistoryKind::Dictations ? onCopy : onReplay, text);
         }));
     }
     if (items.empty()) {
-        auto* hint = new WrappingLabel(text.empty, { .size = 11 }, Paper::dim);
+        auto* hint = new WrappingLabel(texts(kind).empty, { .size = 11 }, Paper::dim);
         hint->setContentsMargins(6, 4, 6, 4);
         m_recentList->addWidget(hint);
     }

@@ -17,15 +17,13 @@ class HomeView : public PaperView {
 public:
     enum class Permission { Accessibility, Microphone };
 
-    static constexpr int titleBarHeight = 26;
-
     // The name of the buttons that clear a history; their property "kind" tells which.
     static constexpr const char* kClearHistory = "clearHistory";
 
     explicit HomeView(QWidget* parent = nullptr);
 
     std::function<void(const QString& text)> onReplay;
-    std::function<void(HistoryKind kind)> onClearHistory;      // the user has confirmed it
+    std::function<void(HistoryKind kind)> onClearHistory;     // the user has confirmed it
     std::function<void(const QString& text)> onCopy;
     std::function<void()> onSettings;
     std::function<void()> onQuit;
@@ -38,7 +36,7 @@ public:
     const HomeState& state() const { return m_state; }
 
     void setVoices(const QString& selected);
-    void select(double speed);                  // one that is not offered changes nothing
+    void select(double speed);     // one that is not offered changes nothing
     VoicePickerButton& voicePicker() const { return *m_voicePicker; }
 
     // The height at which nothing is cut and nothing is left over.
@@ -53,6 +51,7 @@ private:
     QWidget* updateRow(const QString& title);
     QWidget* grantRow(const QString& symbol, const QString& title, Permission permission);
     void refreshHistory();
+    QWidget* historyHeading(HistoryKind kind, bool isEmpty);
     void addHistory(HistoryKind kind, const std::vector<HistoryItem>& items);
     void clearHistory(HistoryKind kind);
 

@@ -48,7 +48,7 @@ void Label::setInk(const Color& ink)
 void Label::setMaxLines(int lines)
 {
     m_maxLines = lines;
-    setWordWrap(lines != 1);        // the height then depends on the width
+    setWordWrap(lines != 1);     // the height then depends on the width
     updateGeometry();
 }
 
@@ -93,7 +93,8 @@ QSize Label::minimumSizeHint() const
 int Label::heightForWidth(int width) const
 {
     const QMargins margins = contentsMargins();
-    return linesAt(width - margins.left() - margins.right()) * fontMetrics().height() + margins.top() + margins.bottom();
+    return linesAt(width - margins.left() - margins.right()) * fontMetrics().height() + margins.top()
+        + margins.bottom();
 }
 
 void Label::paintEvent(QPaintEvent*)
@@ -103,7 +104,8 @@ void Label::paintEvent(QPaintEvent*)
     const QRect room = contentsRect();
     const int lines = linesAt(room.width());
     const int lineHeight = fontMetrics().height();
-    const int top = room.top() + (alignment() & Qt::AlignTop ? 0 : std::max(0, (room.height() - lines * lineHeight) / 2));
+    const int top =
+        room.top() + (alignment() & Qt::AlignTop ? 0 : std::max(0, (room.height() - lines * lineHeight) / 2));
     const auto drawLine = [&](int line, const QString& text, bool cut) {
         const QRect place(room.left(), top + line * lineHeight, room.width(), lineHeight);
         painter.drawText(place, int(alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter | Qt::TextDontClip,
@@ -118,7 +120,8 @@ void Label::paintEvent(QPaintEvent*)
     for (int i = 0; i < lines; i++) {
         const QTextLine line = layout.lineAt(i);
         const bool cut = i == lines - 1 && layout.lineCount() > lines;
-        drawLine(i, layout.text().mid(line.textStart(), cut ? -1 : line.textLength()).remove(QChar::LineSeparator), cut);
+        drawLine(
+            i, layout.text().mid(line.textStart(), cut ? -1 : line.textLength()).remove(QChar::LineSeparator), cut);
     }
 }
 

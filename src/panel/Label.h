@@ -20,7 +20,7 @@ public:
     // Lets the text give way down to nothing before its neighbours do.
     void setYields(bool yields);
 
-    int naturalWidth() const;       // of the text in one line
+    int naturalWidth() const;     // of the text in one line
     int linesAt(int width) const;
 
     QSize sizeHint() const override;

@@ -33,7 +33,7 @@ void PaperView::paintEvent(QPaintEvent*)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const double width = m_edge ? m_edgeWidth : 0;
-    const double inset = width / 2;         // the edge lies inside the view
+    const double inset = width / 2;     // the edge lies inside the view
     painter.setPen(m_edge ? QPen(resolved(*m_edge, this), width) : QPen(Qt::NoPen));
     painter.setBrush(m_fill ? QBrush(resolved(*m_fill, this)) : QBrush(Qt::NoBrush));
     painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), m_radius - inset, m_radius - inset);

@@ -15,10 +15,13 @@ constexpr Color rgb(uint32_t value, double alpha = 1)
 {
     return Color::bytes(value >> 16 & 0xFF, value >> 8 & 0xFF, value & 0xFF).withAlpha(alpha);
 }
-constexpr Color pick(const Color& light, const Color& dark) { return Color::pair(light, dark); }
+constexpr Color pick(const Color& light, const Color& dark)
+{
+    return Color::pair(light, dark);
+}
 
-inline constexpr Color acid = kHighlightBG;                                     // the accent
-inline constexpr Color ink = kHighlightInk;                                     // what is written on the accent
+inline constexpr Color acid = kHighlightBG;     // the accent
+inline constexpr Color ink = kHighlightInk;     // what is written on the accent
 inline constexpr Color red = rgb(0xFF5348);
 inline constexpr Color background = pick(rgb(0xF7F8F2), rgb(0x101210));
 inline constexpr Color tile = pick(SystemColor::kWhite, rgb(0x191C18));
@@ -36,7 +39,10 @@ inline constexpr Color acidEdge = pick(ink, SystemColor::kClear);
 // Paints a fill, an edge and rounded corners.
 class PaperView : public QWidget {
 public:
-    explicit PaperView(QWidget* parent = nullptr) : QWidget(parent) { }
+    explicit PaperView(QWidget* parent = nullptr)
+        : QWidget(parent)
+    {
+    }
 
     const std::optional<Color>& fill() const { return m_fill; }
     const std::optional<Color>& edge() const { return m_edge; }
@@ -45,7 +51,7 @@ public:
 
     void setFill(const std::optional<Color>& fill);
     void setEdge(const std::optional<Color>& edge);
-    void setEdgeWidth(double width);            // counts only while there is an edge
+    void setEdgeWidth(double width);     // counts only while there is an edge
     void setRadius(double radius);
 
 protected:

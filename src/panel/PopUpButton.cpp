@@ -2,6 +2,7 @@
 
 #include <QMenu>
 
+#include "foundation/Tell.h"
 #include "panel/Fonts.h"
 
 // How much further in a menu's titles are than the button's.
@@ -18,7 +19,8 @@ PopUpButton::PopUpButton(QWidget* parent)
 void PopUpButton::setItems(std::vector<Item> items)
 {
     m_items = std::move(items);
-    const auto first = std::find_if(m_items.begin(), m_items.end(), [](const Item& item) { return !item.isSeparator && item.enabled; });
+    const auto first = std::find_if(
+        m_items.begin(), m_items.end(), [](const Item& item) { return !item.isSeparator && item.enabled; });
     select(first == m_items.end() ? -1 : int(first - m_items.begin()));
 }
 
@@ -31,7 +33,8 @@ void PopUpButton::select(int index)
 
 bool PopUpButton::selectValue(const QVariant& value)
 {
-    const auto found = std::find_if(m_items.begin(), m_items.end(), [&](const Item& item) { return !item.isSeparator && item.value == value; });
+    const auto found = std::find_if(
+        m_items.begin(), m_items.end(), [&](const Item& item) { return !item.isSeparator && item.value == value; });
     if (found == m_items.end())
         return false;
     select(int(found - m_items.begin()));
@@ -46,8 +49,7 @@ QVariant PopUpButton::selectedValue() const
 void PopUpButton::choose(int index)
 {
     select(index);
-    if (onSelect)
-        onSelect(index);
+    tell(onSelect, index);
 }
 
 void PopUpButton::openMenu()
@@ -71,5 +73,5 @@ void PopUpButton::openMenu()
         if (i == m_selected)
             selected = action;
     }
-    menu->popup(mapToGlobal(QPoint(-kMenuIndent, 0)), selected);        // the selected title lies over the button's
+    menu->popup(mapToGlobal(QPoint(-kMenuIndent, 0)), selected);     // the selected title lies over the button's
 }

@@ -27,8 +27,8 @@ public:
     void setItems(std::vector<Item> items);
     const std::vector<Item>& items() const { return m_items; }
 
-    void select(int index);                     // out of range: none
-    bool selectValue(const QVariant& value);    // false, and nothing changes, when no item has it
+    void select(int index);     // out of range: none
+    bool selectValue(const QVariant& value);     // false, and nothing changes, when no item has it
     int selectedIndex() const { return m_selected; }
     QVariant selectedValue() const;
 
@@ -37,7 +37,6 @@ public:
 
     // As if the user chose the item from the menu.
     void choose(int index);
-
 
 private:
     void openMenu();

@@ -4,6 +4,7 @@
 #include <QScreen>
 #include <QVBoxLayout>
 
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/Paper.h"
 #include "platform/Desktop.h"
@@ -15,8 +16,8 @@ Popover::Popover(QWidget* content, QWidget* owner)
     : QWidget(owner, Qt::Popup | Qt::FramelessWindowHint)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setPalette(owner->palette());                   // a window of its own, in the same look
-    setAttribute(Qt::WA_NoMouseReplay);             // a click on the button that opened it only closes it
+    setPalette(owner->palette());     // a window of its own, in the same look
+    setAttribute(Qt::WA_NoMouseReplay);     // a click on the button that opened it only closes it
     setAttribute(Qt::WA_TranslucentBackground, platform::desktop::hasCompositor());
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(1, 1, 1, 1);
@@ -30,7 +31,8 @@ void Popover::showBeside(const QWidget& anchor)
     const QPoint below = anchor.mapToGlobal(QPoint(0, anchor.height() + kGap));
     const int above = anchor.mapToGlobal(QPoint(0, -kGap)).y() - height();
     const bool fitsBelow = below.y() + height() <= room.bottom() || above < room.top();
-    move(std::clamp(below.x(), room.left(), std::max(room.left(), room.right() - width())), fitsBelow ? below.y() : above);
+    move(std::clamp(below.x(), room.left(), std::max(room.left(), room.right() - width())),
+        fitsBelow ? below.y() : above);
     show();
 }
 
@@ -47,6 +49,5 @@ void Popover::paintEvent(QPaintEvent*)
 void Popover::closeEvent(QCloseEvent* event)
 {
     QWidget::closeEvent(event);
-    if (onClose)
-        onClose();
+    tell(onClose);
 }

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr size_t kCount = 3;
-constexpr std::array<int, kCount> kAges { 90, 3 * 3600, 26 * 3600 };      // seconds
+constexpr std::array<int, kCount> kAges { 90, 3 * 3600, 26 * 3600 };     // seconds
 using Texts = std::array<const char*, kCount>;
 
 constexpr Texts kEnglish {
@@ -27,9 +27,12 @@ constexpr Texts kKorean {
 const Texts& texts(AppLanguage language)
 {
     switch (language) {
-    case AppLanguage::Japanese: return kJapanese;
-    case AppLanguage::Korean: return kKorean;
-    default: return kEnglish;
+    case AppLanguage::Japanese:
+        return kJapanese;
+    case AppLanguage::Korean:
+        return kKorean;
+    default:
+        return kEnglish;
     }
 }
 

@@ -19,5 +19,6 @@ void SearchField::paintEvent(QPaintEvent* event)
 {
     QLineEdit::paintEvent(event);
     QPainter painter(this);
-    Symbol { "magnifyingglass", 11 }.paint(painter, { 4 + kSymbolRoom / 2.0, height() / 2.0 }, resolved(SystemColor::kSecondaryLabel, this));
+    Symbol { "magnifyingglass", 11 }.paint(
+        painter, { 4 + kSymbolRoom / 2.0, height() / 2.0 }, resolved(SystemColor::kSecondaryLabel, this));
 }

@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QPushButton>
 
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
 
@@ -61,8 +62,7 @@ SegmentedControl::SegmentedControl(const QStringList& labels, QWidget* parent)
     }
     select(0);
     connect(m_segments, &QButtonGroup::idClicked, this, [this](int index) {
-        if (onSelect)
-            onSelect(index);
+        tell(onSelect, index);
     });
 }
 

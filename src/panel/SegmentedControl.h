@@ -14,7 +14,7 @@ public:
     int selected() const;
     void select(int index);
 
-    std::function<void(int index)> onSelect;        // the user took another one
+    std::function<void(int index)> onSelect;     // the user took another one
 
 protected:
     void paintEvent(QPaintEvent*) override;

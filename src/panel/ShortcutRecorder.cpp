@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
 #include "panel/Paper.h"
@@ -48,7 +49,7 @@ void ShortcutRecorder::setRecording(bool recording)
     m_recording = recording;
     if (recording) {
         setFocus();
-        qApp->installEventFilter(this);         // ahead of every other receiver
+        qApp->installEventFilter(this);     // ahead of every other receiver
         setText(m_mode == Mode::SingleKey ? L("Press a key…") : L("Press keys…"));
         setFont(Fonts::system(12));
     } else {
@@ -83,8 +84,7 @@ void ShortcutRecorder::take(const platform::KeyEvent& event)
     }
     m_combo = *combo;
     setRecording(false);
-    if (onCapture)
-        onCapture(m_combo);
+    tell(onCapture, m_combo);
 }
 
 void ShortcutRecorder::focusOutEvent(QFocusEvent* event)

@@ -11,17 +11,17 @@
 class ShortcutRecorder : public QPushButton {
 public:
     enum class Mode {
-        Combination,    // a key with modifiers
-        SingleKey,      // one key to hold down
+        Combination,     // a key with modifiers
+        SingleKey,     // one key to hold down
     };
 
     explicit ShortcutRecorder(Mode mode, const KeyCombo& initial = KeyCombo::defaultRead(), QWidget* parent = nullptr);
     ~ShortcutRecorder() override;
 
-    std::function<void(const KeyCombo& combo)> onCapture;       // the owner saves it
+    std::function<void(const KeyCombo& combo)> onCapture;     // the owner saves it
 
     const KeyCombo& combo() const { return m_combo; }
-    void set(const KeyCombo& combo);            // shown once no recording runs
+    void set(const KeyCombo& combo);     // shown once no recording runs
     bool isRecording() const { return m_recording; }
 
     QSize sizeHint() const override;

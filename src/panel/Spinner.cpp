@@ -37,7 +37,7 @@ void Spinner::paintEvent(QPaintEvent*)
     painter.translate(QRectF(rect()).center());
     QColor color = resolved(SystemColor::kLabel, this);
     for (int i = 0; i < kSpokes; i++) {
-        const int age = (m_step - i + kSpokes) % kSpokes;       // 0: the spoke lit last
+        const int age = (m_step - i + kSpokes) % kSpokes;     // 0: the spoke lit last
         color.setAlphaF(0.75F - 0.6F * float(age) / (kSpokes - 1));
         painter.setPen(QPen(color, 1.6, Qt::SolidLine, Qt::RoundCap));
         painter.save();

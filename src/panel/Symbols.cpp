@@ -19,10 +19,14 @@ std::optional<QString> file(const QString& name)
 QByteArray strokeWidth(TextFont::Weight weight)
 {
     switch (weight) {
-    case TextFont::Weight::Regular: return "1.5";
-    case TextFont::Weight::Medium: return "1.75";
-    case TextFont::Weight::Semibold: return "2";
-    case TextFont::Weight::Bold: return "2.3";
+    case TextFont::Weight::Regular:
+        return "1.5";
+    case TextFont::Weight::Medium:
+        return "1.75";
+    case TextFont::Weight::Semibold:
+        return "2";
+    case TextFont::Weight::Bold:
+        return "2.3";
     }
     return "1.5";
 }
@@ -49,7 +53,8 @@ QImage Symbol::image(const QColor& ink, double scale) const
     if (!path || !drawing.open(QIODevice::ReadOnly))
         return image;
 
-    QSvgRenderer renderer(drawing.readAll().replace("stroke-width=\"1.5\"", "stroke-width=\"" + strokeWidth(weight) + '"'));
+    QSvgRenderer renderer(
+        drawing.readAll().replace("stroke-width=\"1.5\"", "stroke-width=\"" + strokeWidth(weight) + '"'));
     const QRectF whole(0, 0, side(), side());
     QPainter painter(&image);
     renderer.render(&painter, whole);
@@ -60,8 +65,9 @@ QImage Symbol::image(const QColor& ink, double scale) const
 
 void Symbol::paint(QPainter& painter, const QPointF& center, const QColor& ink) const
 {
-    const double scale = painter.deviceTransform().m11();      // right for a window drawn into a picture, too
-    const QString key = QStringLiteral("symbol %1 %2 %3 %4 %5").arg(name).arg(size).arg(int(weight)).arg(ink.rgba()).arg(scale);
+    const double scale = painter.deviceTransform().m11();     // right for a window drawn into a picture, too
+    const QString key =
+        QStringLiteral("symbol %1 %2 %3 %4 %5").arg(name).arg(size).arg(int(weight)).arg(ink.rgba()).arg(scale);
     QPixmap pixmap;
     if (!QPixmapCache::find(key, &pixmap)) {
         pixmap = QPixmap::fromImage(image(ink, scale));

@@ -11,12 +11,12 @@ class QPainter;
 
 // One of the program's own line drawings, as heavy as text of its size and weight.
 struct Symbol {
-    QString name;                   // of a file in resources/symbols: "gearshape"
-    double size = 13;               // of the text that it goes with
+    QString name;     // of a file in resources/symbols: "gearshape"
+    double size = 13;     // of the text that it goes with
     TextFont::Weight weight = TextFont::Weight::Regular;
 
     bool exists() const;
-    int side() const;               // of the square that it takes
+    int side() const;     // of the square that it takes
     void paint(QPainter& painter, const QPointF& center, const QColor& ink) const;
     QImage image(const QColor& ink, double scale = 2) const;
 

@@ -105,7 +105,8 @@ UpdateIndicator UpdateIndicator::saved(const platform::Defaults& defaults)
     return indicator;
 }
 
-UpdateIndicator::AlertTiming UpdateIndicator::alertTiming(bool userInitiated, bool dictating, bool settling, bool reading)
+UpdateIndicator::AlertTiming UpdateIndicator::alertTiming(
+    bool userInitiated, bool dictating, bool settling, bool reading)
 {
     if (userInitiated)
         return AlertTiming::AlreadyShown;

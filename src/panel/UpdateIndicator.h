@@ -24,7 +24,7 @@ struct UpdateIndicator {
     };
     struct WillShow {
         QString version;
-        std::optional<QString> display;
+        std::optional<QString> display = {};
         bool userInitiated = false;
     };
     struct UserAttention { };
@@ -44,7 +44,7 @@ struct UpdateIndicator {
     void apply(const Event& event);
 
     bool badge() const { return pending.has_value(); }
-    std::optional<QString> version() const;         // to show
+    std::optional<QString> version() const;     // to show
     std::optional<QString> menuTitle() const;
     std::optional<QString> homeTitle() const;
 

@@ -5,6 +5,7 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
 #include "foundation/SystemVoices.h"
+#include "foundation/Tell.h"
 #include "panel/Fonts.h"
 #include "panel/Popover.h"
 #include "panel/VoicePickerController.h"
@@ -18,8 +19,16 @@ constexpr int kSnapshotHeight = 820;
 const QHash<QString, QString>& supertonicNames()
 {
     static const QHash<QString, QString> names {
-        { "F1", "Aria" }, { "F2", "Luna" }, { "F3", "Mira" }, { "F4", "Iris" }, { "F5", "Wren" },
-        { "M1", "Kai" }, { "M2", "Milo" }, { "M3", "Theo" }, { "M4", "Rune" }, { "M5", "Bram" },
+        { "F1", "Aria" },
+        { "F2", "Luna" },
+        { "F3", "Mira" },
+        { "F4", "Iris" },
+        { "F5", "Wren" },
+        { "M1", "Kai" },
+        { "M2", "Milo" },
+        { "M3", "Theo" },
+        { "M4", "Rune" },
+        { "M5", "Bram" },
     };
     return names;
 }
@@ -83,9 +92,8 @@ void VoicePickerButton::toggleList()
     auto* controller = new VoicePickerController(m_selectedID, current, declared(), fixedLanguage);
     controller->onPick = [this](const QString& voice) {
         if (fixedLanguage || !currentVoices)
-            select(voice);      // with several languages, the owner decides whose name is shown
-        if (onPick)
-            onPick(voice);
+            select(voice);     // with several languages, the owner decides whose name is shown
+        tell(onPick, voice);
     };
     auto* list = new Popover(controller, this);
     list->onClose = [] { VoiceSample::stop(); };
@@ -93,7 +101,8 @@ void VoicePickerButton::toggleList()
     m_list = list;
 }
 
-bool VoicePickerButton::snapshot(const QString& path, const Codes& declared, const Codes& current, const QString& scrolledTo)
+bool VoicePickerButton::snapshot(
+    const QString& path, const Codes& declared, const Codes& current, const QString& scrolledTo)
 {
     VoicePickerController list(scrolledTo, asSet(current), declared, std::nullopt);
     list.resize(list.sizeHint().width(), kSnapshotHeight);

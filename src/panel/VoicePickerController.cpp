@@ -7,6 +7,7 @@
 
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Label.h"
 #include "panel/PopUpButton.h"
 #include "panel/SearchField.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr double kPlaybackLook = 0.3;       // seconds between looks at whether a sample still plays
+constexpr double kPlaybackLook = 0.3;     // seconds between looks at whether a sample still plays
 constexpr const char* kGenders[] = { "", "Female", "Male" };
 const QString kYours = QStringLiteral("yours");
 const QString kAll = QStringLiteral("all");
@@ -87,9 +88,8 @@ void VoicePickerController::build(bool choosesLanguage)
 
 void VoicePickerController::fillLanguageMenu()
 {
-    std::vector<PopUpButton::Item> items {
-        { L("Your languages"), kYours }, { L("All languages"), kAll }, PopUpButton::Item::separator()
-    };
+    std::vector<PopUpButton::Item> items { { L("Your languages"), kYours }, { L("All languages"), kAll },
+        PopUpButton::Item::separator() };
     for (const QString& code : m_choice.languages(VoicePickerRows::AllLanguages()))
         items.push_back({ m_choice.languageName(code), code });
     m_languageMenu->setItems(std::move(items));
@@ -109,7 +109,8 @@ void VoicePickerController::chooseLanguages(const QString& value)
 void VoicePickerController::showEvent(QShowEvent*)
 {
     m_search->setFocus();
-    const auto selected = std::find_if(m_rows.begin(), m_rows.end(), [this](const PickerRow& row) { return row.voice && row.voice->id == m_selected; });
+    const auto selected = std::find_if(m_rows.begin(), m_rows.end(),
+        [this](const PickerRow& row) { return row.voice && row.voice->id == m_selected; });
     if (selected == m_rows.end())
         return;
     const int row = int(selected - m_rows.begin());
@@ -143,8 +144,7 @@ void VoicePickerController::rowClicked(int index)
     const PickerRow* row = voiceRow(index);
     if (!row)
         return;
-    if (onPick)
-        onPick(row->voice->id);
+    tell(onPick, row->voice->id);
     const bool added = m_choice.pick(*row);
     m_note->setText(added ? L("Added %@ to your languages", m_choice.languageName(row->code)) : QString());
     m_table->show(m_rows, m_choice.current);

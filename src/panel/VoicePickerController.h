@@ -15,8 +15,8 @@ class VoiceTable;
 // The open voice list: search, filters, and all voices with a sample of each.
 class VoicePickerController : public PaperView {
 public:
-    VoicePickerController(const QString& selected, const std::set<QString>& current, const std::vector<QString>& declared,
-        const std::optional<QString>& fixedLanguage, QWidget* parent = nullptr);
+    VoicePickerController(const QString& selected, const std::set<QString>& current,
+        const std::vector<QString>& declared, const std::optional<QString>& fixedLanguage, QWidget* parent = nullptr);
     ~VoicePickerController() override;
 
     std::function<void(const QString& voice)> onPick;

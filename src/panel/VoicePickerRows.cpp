@@ -57,7 +57,7 @@ std::vector<QString> VoicePickerRows::languages(const Scope& scope) const
     if (std::holds_alternative<YourLanguages>(scope))
         return codes;
 
-    std::vector<std::pair<QString, QString>> others;        // name, code
+    std::vector<std::pair<QString, QString>> others;     // name, code
     for (const QString& code : available)
         if (!contains(codes, code))
             others.emplace_back(languageName(code).normalized(QString::NormalizationForm_C), code);
@@ -115,7 +115,8 @@ bool VoicePickerRows::pick(const PickerRow& row)
         return known && sameLanguage(known->first, row.code);
     });
     current.insert(row.voice->id);
-    if (std::any_of(declared.begin(), declared.end(), [&](const QString& code) { return sameLanguage(code, row.code); }))
+    if (std::any_of(
+            declared.begin(), declared.end(), [&](const QString& code) { return sameLanguage(code, row.code); }))
         return false;
     declared.push_back(row.code);
     return true;

@@ -35,8 +35,17 @@ constexpr Sentence kSentences[] = {
 const QHash<QString, QString>& koreanNames()
 {
     static const QHash<QString, QString> names {
-        { "Aria", "아리아" }, { "Luna", "루나" }, { "Mira", "미라" }, { "Iris", "아이리스" }, { "Wren", "렌" }, { "Yuna", "유나" },
-        { "Kai", "카이" }, { "Milo", "마일로" }, { "Theo", "테오" }, { "Rune", "룬" }, { "Bram", "브람" },
+        { "Aria", "아리아" },
+        { "Luna", "루나" },
+        { "Mira", "미라" },
+        { "Iris", "아이리스" },
+        { "Wren", "렌" },
+        { "Yuna", "유나" },
+        { "Kai", "카이" },
+        { "Milo", "마일로" },
+        { "Theo", "테오" },
+        { "Rune", "룬" },
+        { "Bram", "브람" },
     };
     return names;
 }
@@ -87,7 +96,7 @@ QString VoiceSample::text(const QString& code, const QString& name, const QStrin
             rest = rest.arg(gender == QLatin1String("Male") ? "सकता" : "सकती");
         return before + who + rest;
     }
-    return platform::unicode::localeName(code, code).value_or(ProviderRegistry::displayName(code));      // in itself
+    return platform::unicode::localeName(code, code).value_or(ProviderRegistry::displayName(code));     // in itself
 }
 
 void VoiceSample::play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done)
@@ -95,9 +104,10 @@ void VoiceSample::play(const VoiceOption& voice, const QString& code, std::funct
     stop();
     platform::inBackground([voice, code, done = std::move(done)] {
         if (voice.provider != Provider::Apple)
-            Supervisor::shared().prepareReading();      // a failure shows when nothing can be rendered
+            Supervisor::shared().prepareReading();     // a failure shows when nothing can be rendered
         const LanguagePref language { code, voice.provider, voice.id };
-        std::optional<AudioRun> run = RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false);
+        std::optional<AudioRun> run =
+            RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false);
         platform::onMain([run = std::move(run), done] { done(run && start(run->sound)); });
     });
 }

@@ -18,8 +18,8 @@ namespace {
 constexpr int kRowHeight = 26;
 constexpr int kRowGap = 2;
 constexpr int kFirstHeading = 20;
-constexpr int kHeading = 28;        // with the space that sets languages apart
-constexpr int kInset = 4;           // of the mark behind a current voice
+constexpr int kHeading = 28;     // with the space that sets languages apart
+constexpr int kInset = 4;     // of the mark behind a current voice
 constexpr int kSpacing = 6;
 constexpr int kPlayWidth = 20;
 constexpr int kPlayInset = 6;
@@ -32,7 +32,11 @@ QRect playButton(const QRect& row)
 // Draws one piece after the other, from either end of a row towards the middle.
 class RowCursor {
 public:
-    RowCursor(QPainter& painter, const QRect& room) : m_painter(painter), m_room(room) { }
+    RowCursor(QPainter& painter, const QRect& room)
+        : m_painter(painter)
+        , m_room(room)
+    {
+    }
 
     QRect fromRight(int width)
     {
@@ -97,7 +101,11 @@ public:
 
 class VoiceTable::Painter : public QStyledItemDelegate {
 public:
-    explicit Painter(VoiceTable& table) : QStyledItemDelegate(&table), m_table(table) { }
+    explicit Painter(VoiceTable& table)
+        : QStyledItemDelegate(&table)
+        , m_table(table)
+    {
+    }
 
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
@@ -143,7 +151,8 @@ private:
         const QRect play = playButton(place);
         playSymbol(index).paint(painter, QRectF(play).center(), main);
 
-        RowCursor cursor(painter, { place.left() + 8, place.top(), play.left() - kSpacing - place.left() - 8, place.height() });
+        RowCursor cursor(
+            painter, { place.left() + 8, place.top(), play.left() - kSpacing - place.left() - 8, place.height() });
         const QRect check = cursor.fromLeft(12);
         if (current)
             Symbol { "checkmark", 10, TextFont::Weight::Bold }.paint(painter, QRectF(check).center(), main);
@@ -164,7 +173,8 @@ private:
             return;
         const QRect box = cursor.fromLeft(badgeWidth).adjusted(0, 6, 0, -6);
         painter.setPen(Qt::NoPen);
-        painter.setBrush(color(current ? Paper::ink.withAlpha(0.12) : Color::pair(Color::white(0, 0.1), Color::white(1, 0.1))));
+        painter.setBrush(
+            color(current ? Paper::ink.withAlpha(0.12) : Color::pair(Color::white(0, 0.1), Color::white(1, 0.1))));
         painter.drawRoundedRect(box, 4, 4);
         cursor.text(box.adjusted(5, 0, -4, 0), badge, badgeFont, secondary);
     }
@@ -188,7 +198,7 @@ VoiceTable::VoiceTable(QWidget* parent)
     setSelectionMode(NoSelection);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);      // its place is kept, so that rows never change their width
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);     // its place is kept, so that rows never change their width
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
     viewport()->setAutoFillBackground(false);

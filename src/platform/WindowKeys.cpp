@@ -9,13 +9,14 @@ namespace platform {
 namespace {
 
 constexpr uint32_t kX11Offset = 8;
-constexpr char32_t kFirstUnprintable = 0x01000000;       // Qt::Key values from here on write nothing
+constexpr char32_t kFirstUnprintable = 0x01000000;     // Qt::Key values from here on write nothing
 
 uint64_t flags(Qt::KeyboardModifiers modifiers)
 {
     uint64_t flags = 0;
-    for (const auto& [modifier, flag] : { std::pair { Qt::ShiftModifier, kShiftFlag }, { Qt::ControlModifier, kControlFlag },
-             { Qt::AltModifier, kOptionFlag }, { Qt::MetaModifier, kCommandFlag } })
+    for (const auto& [modifier, flag] :
+        { std::pair { Qt::ShiftModifier, kShiftFlag }, { Qt::ControlModifier, kControlFlag },
+            { Qt::AltModifier, kOptionFlag }, { Qt::MetaModifier, kCommandFlag } })
         if (modifiers & modifier)
             flags |= flag;
     return flags;

@@ -5,6 +5,7 @@
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
 #include "foundation/Log.h"
+#include "foundation/Tell.h"
 #include "reading/RunSynthesizer.h"
 #include "reading/Splitter.h"
 
@@ -32,14 +33,6 @@ void forgetAudio(Sentence& sentence)
     if (sentence.audioPath)
         RunSynthesizer::removeWAV(*sentence.audioPath);
     sentence.reset();
-}
-
-// A copy is called: the callback may destroy the reading and itself with it.
-template <typename... Arguments>
-void tell(const std::function<void(Arguments...)>& callback, const std::type_identity_t<Arguments>&... arguments)
-{
-    if (const auto copy = callback)
-        copy(arguments...);
 }
 
 }

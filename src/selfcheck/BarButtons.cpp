@@ -17,9 +17,11 @@ bool fillsGrow(bool dark)
 
 void Suites::readerBarButtons()
 {
-    check("a bar symbol gets 26's room: 12 pt each side, 24 pt tall", BarButton::padded({ 16, 9 }, true) == QSize(40, 24));
+    check("a bar symbol gets 26's room: 12 pt each side, 24 pt tall",
+        BarButton::padded({ 16, 9 }, true) == QSize(40, 24));
     check("a bar title gets 26's room: 10 pt each side", BarButton::padded({ 30, 16 }, false) == QSize(50, 24));
-    check("the pill reads stronger when on, and stronger again pressed, in light and dark", fillsGrow(false) && fillsGrow(true));
+    check("the pill reads stronger when on, and stronger again pressed, in light and dark",
+        fillsGrow(false) && fillsGrow(true));
 
     BarButton play("Play");
     play.click();
@@ -36,7 +38,11 @@ void Suites::readerBarButtons()
     const QSize size = settings.sizeHint();
     check("a bar button draws its own pill below macOS 26, and only there",
         settings.isFlat() && size.height() == 24 && settings.contentSize().width() < size.width(), [&] {
-            return QString("bordered %1, (%2, %3) vs (%4, %5)").arg(settings.isFlat() ? "false" : "true").arg(size.width())
-                .arg(size.height()).arg(settings.contentSize().width()).arg(settings.contentSize().height());
+            return QString("bordered %1, (%2, %3) vs (%4, %5)")
+                .arg(settings.isFlat() ? "false" : "true")
+                .arg(size.width())
+                .arg(size.height())
+                .arg(settings.contentSize().width())
+                .arg(settings.contentSize().height());
         });
 }

@@ -76,8 +76,8 @@ std::vector<int> trashes(const HomeView& home)
 
 void eachHistoryUnderItsHeading(const QStringList& labels)
 {
-    const qsizetype places[] = { labels.indexOf("Dictations"), labels.indexOf("Take 1"), labels.lastIndexOf("Read aloud"),
-        labels.indexOf("A longer reading") };
+    const qsizetype places[] = { labels.indexOf("Dictations"), labels.indexOf("Take 1"),
+        labels.lastIndexOf("Read aloud"), labels.indexOf("A longer reading") };
     check("each history sits under its own heading, Dictations first", places[0] >= 0 && std::ranges::is_sorted(places),
         [&] { return "[\"" + labels.join("\", \"") + "\"]"; });
 }
@@ -92,8 +92,8 @@ void Suites::homeWidth()
             HomeView home;
             const auto fits = [&](const char* what) {
                 const int width = widthOf(home);
-                check(QString("%1 its 360 pt window (%2, %3)").arg(what, AppLanguages::rawValue(language), name), width <= kCardWidth + 0.5,
-                    [&] { return QString("%1 pt wide").arg(double(width), 0, 'f', 1); });
+                check(QString("%1 its 360 pt window (%2, %3)").arg(what, AppLanguages::rawValue(language), name),
+                    width <= kCardWidth + 0.5, [&] { return QString("%1 pt wide").arg(double(width), 0, 'f', 1); });
             };
             home.apply(state);
             home.setVoices("bf_emma");
@@ -139,12 +139,14 @@ void Suites::homeHistory()
     state.recents.clear();
     home.apply(state);
     check("empty reading history removes stale rows, dictations stay", shown<RecentRow>(home).size() == 3);
-    check("an empty history says so under its heading", labels(home).contains(noReadings) && labels(home).contains("Read aloud"));
-    check("an empty history hides its own trash only", trashes(home) == std::vector<int> { int(HistoryKind::Dictations) });
+    check("an empty history says so under its heading",
+        labels(home).contains(noReadings) && labels(home).contains("Read aloud"));
+    check("an empty history hides its own trash only",
+        trashes(home) == std::vector<int> { int(HistoryKind::Dictations) });
 
     state.dictations.clear();
     home.apply(state);
     check("both empty: no rows, both hints, no trash",
-        shown<RecentRow>(home).empty() && labels(home).contains(L("Nothing dictated yet.")) && labels(home).contains(noReadings)
-            && trashes(home).empty());
+        shown<RecentRow>(home).empty() && labels(home).contains(L("Nothing dictated yet."))
+            && labels(home).contains(noReadings) && trashes(home).empty());
 }

@@ -39,9 +39,12 @@ void Suites::shortcutRecorder()
         bool goesOn;
     };
     const Case cases[] = {
-        { "a combination is recorded with its modifiers", Mode::Combination, { KEY_K, Qt::Key_K, Qt::AltModifier | Qt::ShiftModifier }, "⌥⇧K", false },
-        { "a letter alone is no combination, and the recording goes on", Mode::Combination, { KEY_K, Qt::Key_K }, "", true },
-        { "a modifier is recorded as it goes down", Mode::SingleKey, { KEY_RIGHTALT, Qt::Key_AltGr }, "Right ⌥", false },
+        { "a combination is recorded with its modifiers", Mode::Combination,
+            { KEY_K, Qt::Key_K, Qt::AltModifier | Qt::ShiftModifier }, "⌥⇧K", false },
+        { "a letter alone is no combination, and the recording goes on", Mode::Combination, { KEY_K, Qt::Key_K }, "",
+            true },
+        { "a modifier is recorded as it goes down", Mode::SingleKey, { KEY_RIGHTALT, Qt::Key_AltGr }, "Right ⌥",
+            false },
         { "a letter cannot be held to talk", Mode::SingleKey, { KEY_K, Qt::Key_K }, "", true },
         { "Esc ends a recording without a shortcut", Mode::Combination, { KEY_ESC, Qt::Key_Escape }, "", false },
     };

@@ -24,11 +24,13 @@ VoiceCatalog& catalog()
             return ProviderRegistry::capability(code, name, voices, {}, {}, false);
         };
         done({ .languages = {
-            language("en-US", "English (United States)", { voice("af_heart", "Heart", "Female"), voice("am_michael", "Michael", "Male") }),
-            language("en-GB", "English (United Kingdom)", { voice("bf_emma", "Emma", "Female") }),
-            language("it-IT", "Italian", { voice("if_sara", "Sara", "Female") }),
-            language("es-ES", "Spanish", { voice("ef_dora", "Dora", "Female"), voice("em_alex", "Alex", "Male") }),
-        } });
+                   language("en-US", "English (United States)",
+                       { voice("af_heart", "Heart", "Female"), voice("am_michael", "Michael", "Male") }),
+                   language("en-GB", "English (United Kingdom)", { voice("bf_emma", "Emma", "Female") }),
+                   language("it-IT", "Italian", { voice("if_sara", "Sara", "Female") }),
+                   language(
+                       "es-ES", "Spanish", { voice("ef_dora", "Dora", "Female"), voice("em_alex", "Alex", "Male") }),
+               } });
     });
     catalog.refresh();
     return catalog;
@@ -36,7 +38,9 @@ VoiceCatalog& catalog()
 
 VoicePickerRows list(const Codes& declared)
 {
-    return { .catalog = &catalog(), .declared = declared, .current = { "af_heart" }, .scope = {}, .search = {}, .gender = {} };
+    return {
+        .catalog = &catalog(), .declared = declared, .current = { "af_heart" }, .scope = {}, .search = {}, .gender = {}
+    };
 }
 
 // Headings in brackets, voices by their names.
@@ -60,7 +64,8 @@ void filters()
     const VoicePickerRows::Scope yours;
     const VoicePickerRows::Scope all = VoicePickerRows::AllLanguages();
     const Case cases[] = {
-        { "the voice list shows both accents of a declared English", yours, "", "", "[American English] Heart Michael [British English] Emma" },
+        { "the voice list shows both accents of a declared English", yours, "", "",
+            "[American English] Heart Michael [British English] Emma" },
         { "other languages follow by name", all, "", "Male", "[American English] Michael [Spanish] Alex" },
         { "a word of a language's name finds all its voices", yours, " Brit", "", "[British English] Emma" },
         { "any part of a voice's name finds it", all, "ar", "", "[American English] Heart [Italian] Sara" },
@@ -82,7 +87,8 @@ void picks()
     const bool added = rows.pick({ {}, voice("ef_dora", "Dora", "Female"), "es-ES" });
     check("a voice of a new language declares it", added && rows.declared == Codes { "en-US", "es-ES" });
     const bool again = rows.pick({ {}, voice("bf_emma", "Emma", "Female"), "en-GB" });
-    check("a pick replaces the marked voice of its language", !again && rows.current == std::set<QString> { "bf_emma", "ef_dora" });
+    check("a pick replaces the marked voice of its language",
+        !again && rows.current == std::set<QString> { "bf_emma", "ef_dora" });
 }
 
 void samples()
