@@ -50,10 +50,13 @@ ActionTile::ActionTile(
         setGraphicsEffect(faded);
     }
 
+    auto* icon = new SymbolView(symbol, Paper::head);
+    icon->setFlushLeft(true);
+
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(10, 10, 10, 10);
     layout->setSpacing(3);
-    layout->addWidget(new SymbolView(symbol, Paper::head));
+    layout->addWidget(icon);
     layout->addWidget(new Label(title, { .size = 12.5, .weight = TextFont::Weight::Semibold }, Paper::head));
     layout->addSpacing(4);
     layout->addWidget(note ? new YieldingLabel(*note, { .size = 10.5 }, Paper::body) : keyCap(key), 0, Qt::AlignLeft);

@@ -43,6 +43,16 @@ int Symbol::side() const
     return qRound(size * 1.2);
 }
 
+int Symbol::leftMargin() const
+{
+    const QImage drawing = image(Qt::black, 1);
+    for (int x = 0; x < drawing.width(); ++x)
+        for (int y = 0; y < drawing.height(); ++y)
+            if (drawing.pixelColor(x, y).alphaF() > 0.4)
+                return x;
+    return 0;
+}
+
 QImage Symbol::image(const QColor& ink, double scale) const
 {
     QImage image(QSize(side(), side()) * scale, QImage::Format_ARGB32_Premultiplied);
@@ -100,6 +110,12 @@ void SymbolView::setInk(const Color& ink)
     update();
 }
 
+void SymbolView::setFlushLeft(bool flush)
+{
+    m_flushLeft = flush;
+    update();
+}
+
 QSize SymbolView::sizeHint() const
 {
     return { m_width > 0 ? m_width : m_symbol.side(), m_symbol.side() };
@@ -108,5 +124,6 @@ QSize SymbolView::sizeHint() const
 void SymbolView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    m_symbol.paint(painter, QRectF(rect()).center(), resolved(m_ink, this));
+    const QPointF shift(m_flushLeft ? m_symbol.leftMargin() : 0, 0);
+    m_symbol.paint(painter, QRectF(rect()).center() - shift, resolved(m_ink, this));
 }
