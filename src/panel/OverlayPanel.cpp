@@ -61,7 +61,7 @@ OverlayPanel::OverlayPanel()
     buildReading();
     setContentView(m_reading, true);
     setFrame(frameFor(Mode::Reading, false));
-    setFocusProxy(m_text);
+    m_reading->setFocus();
 
     shouldClose = [this] {
         if (m_mode == Mode::Home)
@@ -99,6 +99,7 @@ void OverlayPanel::buildReading()
     grid->setRowMinimumHeight(3, kTextToBar);
     grid->addWidget(m_bar, 4, 0);
     m_busy->raise();
+    m_reading->setFocusProxy(m_text);
 
     m_text->onClickChar = [this](qsizetype index) {
         if (onSeekChar)
@@ -132,7 +133,7 @@ void OverlayPanel::setMode(Mode mode, bool animated)
     setLevel(home ? Level::Normal : Level::Floating);
     setBehavior(home ? 0 : BesideFullScreen);
     setResizable(!home);
-    setFocusProxy(home ? nullptr : m_text);
+    contentView()->setFocus();
     setFrame(frame, animated);
 }
 
