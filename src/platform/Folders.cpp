@@ -1,5 +1,7 @@
 #include "platform/Folders.h"
 
+#include <atomic>
+#include <cstdio>
 #include <cstdlib>
 
 #include <unistd.h>
@@ -8,6 +10,9 @@
 #include <QFile>
 #include <QSaveFile>
 #include <QStandardPaths>
+
+#include "platform/MainLoop.h"
+#include "platform/SerialQueue.h"
 
 namespace platform {
 
@@ -79,6 +84,22 @@ QString temporaryFolder()
     // Never destroyed: it is read when the process ends.
     static const QString& folder = *new QString(makeTemporaryFolder());
     return folder;
+}
+
+void discard(const QString& path)
+{
+    static std::atomic<int> discarded = 0;
+    const QString moved = temporaryFolder() + "/discarded-" + QString::number(++discarded);
+    if (std::rename(QFile::encodeName(path), QFile::encodeName(moved)) != 0) {
+        QFile::remove(path);        // on another disk
+        return;
+    }
+    const auto free = [moved] {
+        if (!QFile::remove(moved))
+            QDir(moved).removeRecursively();
+    };
+    // Freeing holds up further moves: it waits until the caller has taken away all that it wants to.
+    onMain([free] { inBackground(free); });
 }
 
 bool writeAtomically(const QString& path, const QByteArray& content)

@@ -15,6 +15,10 @@ QString runtimeFolder();
 // removes those of processes that no longer run.
 QString temporaryFolder();
 
+// Takes a file, or a folder beside the temporary one's files, away at once. The disk frees what it held in the
+// background: that may take long.
+void discard(const QString& path);
+
 // Replaces the file whole or leaves the old one: the new content is on disk before it takes the name.
 bool writeAtomically(const QString& path, const QByteArray& content);
 

@@ -272,10 +272,8 @@ std::optional<QString> writeWAV(const platform::Sound& sound)
 
 void removeWAV(const QString& path)
 {
-    const QDir folder = QFileInfo(path).dir();
-    QFile::remove(path);
-    if (folder.dirName().startsWith(kFolderPrefix))
-        QDir().rmdir(folder.path());
+    const QFileInfo folder(QFileInfo(path).path());
+    platform::discard(folder.fileName().startsWith(kFolderPrefix) ? folder.filePath() : path);
 }
 
 std::optional<platform::Sound> readWAV(const QString& path)
