@@ -82,6 +82,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
     posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_addopen(&files, 1, output.constData(), O_WRONLY | O_CREAT | O_APPEND, 0600);
     posix_spawn_file_actions_adddup2(&files, 1, 2);
+    posix_spawn_file_actions_addclosefrom_np(&files, 3);    // what this program inherited is not for its children
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     sigset_t none;

@@ -7,9 +7,11 @@
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
 #include "platform/MainLoop.h"
+#include "platform/Notifications.h"
 #include "platform/Processes.h"
 #include "platform/SerialQueue.h"
 #include "platform/Sound.h"
+#include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -81,6 +83,35 @@ int enginesStarted()
     return int(lines.count("ready with") + lines.count("another engine runs already"));
 }
 
+}
+
+// With the dictation model of the test home.
+void Suites::engineStates()
+{
+    if (!kTestHome)
+        return;
+    Supervisor& supervisor = Supervisor::shared();
+    QStringList told;
+    const platform::Observation changes = platform::observe(
+        kEngineStateChanged, [&] { told += supervisor.statusLine().value_or("nothing"); }, &supervisor);
+    const auto prepare = [&] {
+        std::optional<bool> prepared;
+        platform::inBackground([&] {
+            const bool loaded = supervisor.prepareDictation();
+            platform::onMainAndWait([&] { prepared = loaded; });
+        });
+        platform::turnUntil([&] { return prepared.has_value(); }, 60);
+        platform::turnFor(0.1);
+        return prepared.value_or(false);
+    };
+    const bool loaded = prepare();
+    const qsizetype changesToLoad = told.size();
+    check("loading the dictation model is told, and its end",
+        loaded && changesToLoad == 2 && told.last() == "nothing" && supervisor.dictation().isReady(),
+        [&] { return told.join(", "); });
+    check("a state that stays the same is not told again", prepare() && told.size() == changesToLoad);
+    supervisor.shutdown();
+    check("shutting down frees the model", !supervisor.whisper().isWarm() && supervisor.dictation() == EngineState::idle());
 }
 
 // The real engine, in a test home where it counts as installed.

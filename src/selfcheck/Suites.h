@@ -19,6 +19,7 @@ void appleRespelling();
 void shortcutRecorder();
 void updateIndicator();
 void enginePid();
+void engineStates();
 void engineProcess();
 void engineServices();
 void setupProgress();
@@ -43,6 +44,7 @@ inline constexpr void (*kInOrder[])() = {
     appleRespelling,
     updateIndicator,
     enginePid,
+    engineStates,
     engineProcess,
     engineServices,
     setupProgress,
