@@ -35,8 +35,7 @@ void print(const QString& line)
 }
 
 // Works in the background while the main loop turns, as the application does.
-template <typename Result>
-Result await(const std::function<Result()>& work)
+template <typename Result> Result await(const std::function<Result()>& work)
 {
     std::optional<Result> result;
     platform::inBackground([&] {
@@ -187,8 +186,9 @@ int installExtra(const Arguments& arguments)
         std::optional<ProviderRegistry::EngineError> failure;
     };
     const auto result = std::make_shared<Result>();
-    ProviderRegistry::installExtra(
-        *arguments.value("--install-extra"), [result](const auto& failure) { *result = { true, failure }; });
+    ProviderRegistry::installExtra(*arguments.value("--install-extra"), [result](const auto& failure) {
+        *result = { true, failure };
+    });
     if (!platform::turnUntil([&] { return result->arrived; }, 900)) {
         print("timed out");
         return 1;
@@ -204,9 +204,10 @@ int catalogRefreshTest(const Arguments&)
     constexpr double kPatience = 120;
     VoiceCatalog& catalog = VoiceCatalog::shared();
     const auto koreanEngineVoices = [&] {
-        const std::vector<VoiceOption> voices
-            = catalog.capability("ko-KR").value_or(LanguageCapability()).usableVoices();
-        return std::ranges::count_if(voices, [](const VoiceOption& voice) { return voice.provider != Provider::Apple; });
+        const std::vector<VoiceOption> voices =
+            catalog.capability("ko-KR").value_or(LanguageCapability()).usableVoices();
+        return std::ranges::count_if(
+            voices, [](const VoiceOption& voice) { return voice.provider != Provider::Apple; });
     };
     const auto fail = [](const QString& reason) {
         print("FAIL: " + reason);
@@ -258,8 +259,8 @@ int syncSettings(const Arguments&)
     print("pushed: voice=" + prefs.voice + " speed=" + decimal(prefs.speed)
         + " pronunciations=" + QString::number(prefs.pronunciations().size()));
     platform::turnFor(2);
-    const auto reply = await<platform::HttpReply>(
-        [] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
+    const auto reply =
+        await<platform::HttpReply>([] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
     print(reply.status == 0 ? "engine not reachable — it will read the file when it next starts"
                             : "engine now reports: " + QString::fromUtf8(reply.body));
     return 0;

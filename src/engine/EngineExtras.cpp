@@ -23,7 +23,8 @@ std::optional<EngineError> failure(const platform::HttpReply& reply)
     if (reply.status == 200)
         return std::nullopt;
     const QString message = QJsonDocument::fromJson(reply.body)["message"].toString();
-    return EngineError { EngineError::Kind::Refused, message.isNull() ? QString("HTTP %1").arg(reply.status) : message };
+    return EngineError { EngineError::Kind::Refused,
+        message.isNull() ? QString("HTTP %1").arg(reply.status) : message };
 }
 
 std::optional<EngineError> install(const QString& code)

@@ -11,7 +11,7 @@ struct EngineError {
     enum class Kind { Unreachable, Refused, Transport };
 
     Kind kind = Kind::Unreachable;
-    QString text;       // what the engine or the connection said
+    QString text;     // what the engine or the connection said
 
     QString localizedDescription() const;
 };

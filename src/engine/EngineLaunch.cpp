@@ -165,7 +165,8 @@ bool runSetup()
     InstallLogTail tail(log);
     ChildProcess::Options options;
     options.outputFile = log;
-    const std::unique_ptr<ChildProcess> script = ChildProcess::start("/bin/bash", { kSetupScript, kSupportDir }, options);
+    const std::unique_ptr<ChildProcess> script =
+        ChildProcess::start("/bin/bash", { kSetupScript, kSupportDir }, options);
     if (!script)
         return false;
 

@@ -18,22 +18,16 @@ namespace {
 const QString kEndpoint = "/settings";
 constexpr double kTimeout = 5;
 
-// Set while the engine has not confirmed the program's settings, also across runs: what it holds is then out of date.
-const QString kUnconfirmed = "engineSettingsUnconfirmed";
+// Set while the engine does not hold the program's settings, also across runs.
+const QString kOutOfStep = "engineSettingsOutOfStep";
 
 int latestPush = 0;
-int confirmedPush = 0;
+bool isAnswered = true;
 
-bool isConfirmed()
+void remember(bool outOfStep)
 {
-    return latestPush == confirmedPush && !defaults().value(kUnconfirmed).toBool();
-}
-
-void confirm(int push)
-{
-    confirmedPush = push;
-    if (defaults().value(kUnconfirmed).toBool())
-        defaults().remove(kUnconfirmed);
+    if (defaults().value(kOutOfStep).toBool() != outOfStep)
+        defaults().set(kOutOfStep, outOfStep);
 }
 
 QByteArray document(const Prefs& prefs)
@@ -41,9 +35,8 @@ QByteArray document(const Prefs& prefs)
     QJsonArray pronunciations;
     for (const VocabEntry& entry : prefs.pronunciations())
         pronunciations.append(QJsonObject { { "term", entry.term }, { "say", entry.say }, { "lang", entry.lang } });
-    const QJsonObject settings {
-        { "voice", prefs.voice }, { "speed", prefs.speed }, { "pronunciations", pronunciations }
-    };
+    const QJsonObject settings { { "voice", prefs.voice }, { "speed", prefs.speed },
+        { "pronunciations", pronunciations } };
     return QJsonDocument(settings).toJson(QJsonDocument::Compact);
 }
 
@@ -75,22 +68,26 @@ bool adoptSpeed(Prefs& prefs, double speed)
 void Supervisor::EngineSettings::push(const Prefs& prefs)
 {
     const int number = ++latestPush;
-    platform::http("PUT", kEngineHTTP + kEndpoint, document(prefs), kTimeout, [number](const platform::HttpReply& reply) {
-        if (reply.status == 200) {
-            confirm(number);
+    isAnswered = false;
+    const auto done = [number](const platform::HttpReply& reply) {
+        if (reply.status == 0)
+            Log::write("settings: engine sync failed — " + reply.error);
+        else if (reply.status != 200)
+            Log::write("settings: engine sync returned " + QString::number(reply.status));
+        if (number != latestPush)
             return;
-        }
-        Log::write(reply.status == 0 ? "settings: engine sync failed — " + reply.error
-                                     : "settings: engine sync returned " + QString::number(reply.status));
-        defaults().set(kUnconfirmed, true);
-    });
+        isAnswered = true;
+        remember(reply.status != 200);
+    };
+    platform::http("PUT", kEngineHTTP + kEndpoint, document(prefs), kTimeout, done);
 }
 
 void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function<void(const Prefs&)> adopted)
 {
     if (!TTSClient::isUp())
         return;
-    if (!isConfirmed()) {
+    // What the engine never heard of must not be undone by what it still holds.
+    if (!isAnswered || defaults().value(kOutOfStep).toBool()) {
         push(live());
         return;
     }

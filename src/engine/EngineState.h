@@ -9,7 +9,7 @@ struct EngineState {
     enum class Kind { Idle, Installing, Warming, Ready, Failed };
 
     Kind kind = Kind::Idle;
-    QString text;           // for the user; empty when idle or ready
+    QString text;     // for the user; empty when idle or ready
 
     static EngineState idle() { return {}; }
     static EngineState ready() { return { Kind::Ready, {} }; }

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kMeasuredFrom = 0.02;      // the first steps say little about the speed of the others
+constexpr double kMeasuredFrom = 0.02;     // the first steps say little about the speed of the others
 constexpr double kEstimatedFrom = 0.03;
 constexpr double kMeasuredSeconds = 12;
 

@@ -10,7 +10,7 @@
 // Follows the setup's log from its present end. Lines of the form "##P 40 Installing voices" say how far it has come.
 class InstallLogTail {
 public:
-    using Clock = std::function<double()>;      // seconds
+    using Clock = std::function<double()>;     // seconds
 
     explicit InstallLogTail(const QString& path, Clock clock = steadyClock());
 
@@ -32,6 +32,6 @@ private:
     const Clock m_clock;
     qint64 m_offset = 0;
     std::optional<InstallProgress> m_current;
-    std::optional<Sample> m_start;      // from where the speed is measured
-    std::optional<double> m_smoothed;   // the seconds left as last estimated
+    std::optional<Sample> m_start;     // from where the speed is measured
+    std::optional<double> m_smoothed;     // the seconds left as last estimated
 };

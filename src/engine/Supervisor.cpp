@@ -29,8 +29,7 @@ Supervisor::Supervisor()
 
 Supervisor::~Supervisor() = default;
 
-template <typename Value>
-void Supervisor::change(Value& field, const Value& value)
+template <typename Value> void Supervisor::change(Value& field, const Value& value)
 {
     {
         const std::lock_guard lock(m_mutex);

@@ -23,7 +23,7 @@ QByteArray request(const QString& text, const QString& voice)
     const QJsonObject request {
         { "text", text },
         { "voice", voice },
-        { "speed", "1.00" },    // the player speeds it up
+        { "speed", "1.00" },     // the player speeds it up
         { "lang_code", voice.left(1) },
     };
     return QJsonDocument(request).toJson(QJsonDocument::Compact) + '\n';

@@ -15,15 +15,15 @@
 namespace TTSClient {
 
 struct Speech {
-    QString audioPath;              // a WAV file; the caller removes it
-    std::vector<TimedText> words;   // empty when the engine sent none
+    QString audioPath;     // a WAV file; the caller removes it
+    std::vector<TimedText> words;     // empty when the engine sent none
 };
 
 // Renders a text with an engine voice. None on any failure. Blocks for as long as the engine takes.
 std::optional<Speech> synthesize(const QString& text, const QString& voice);
 
-bool isUp();            // the engine answers
-bool isVoiceReady();    // some engine voice can speak
+bool isUp();     // the engine answers
+bool isVoiceReady();     // some engine voice can speak
 bool isInstalled();
 
 // The process that a pid file names, when it runs.
@@ -31,11 +31,11 @@ std::optional<pid_t> livePid(const QString& file);
 
 // Both block for seconds to minutes: never on the main thread. Calls from several threads share one start and one
 // installation.
-bool ensureRunning();   // installs first when nothing is installed; true when the engine answers
+bool ensureRunning();     // installs first when nothing is installed; true when the engine answers
 bool install();
 
 // Set once, by the supervisor, before the first start; called on the main thread.
 extern std::function<void(const EngineState&)> onStatus;
-extern std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;    // none: the setup has ended
+extern std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;     // none: the setup has ended
 
 }

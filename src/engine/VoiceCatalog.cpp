@@ -108,9 +108,8 @@ std::vector<VoiceOption> VoiceCatalog::voices(const QString& code, const std::se
     const auto isKokoro = [](const VoiceOption& voice) { return voice.provider == Provider::Kokoro; };
     const auto isGood = [&](const VoiceOption& voice) { return isKokoro(voice) && KokoroGrade::isGood(voice.id); };
     if (std::ranges::any_of(voices, isGood)) {
-        std::erase_if(voices, [&](const VoiceOption& voice) {
-            return isKokoro(voice) && !isGood(voice) && !keeping.contains(voice.id);
-        });
+        std::erase_if(voices,
+            [&](const VoiceOption& voice) { return isKokoro(voice) && !isGood(voice) && !keeping.contains(voice.id); });
     }
     return voices;
 }

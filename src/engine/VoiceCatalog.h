@@ -29,7 +29,7 @@ public:
 
     std::vector<LanguageCapability> capabilities() const;
     bool hasEngineVoices() const;
-    bool listIsCached() const;      // the engine's voices are those of its last saved list
+    bool listIsCached() const;     // the engine's voices are those of its last saved list
 
     // Discovers the voices anew. `done` runs on the main thread once a discovery that began after this call is in.
     void refresh(std::function<void()> done = {});
@@ -62,5 +62,5 @@ private:
     bool m_refreshing = false;
     bool m_refreshPending = false;
     std::vector<std::function<void()>> m_waiting;
-    const std::shared_ptr<VoiceCatalog*> m_self;    // ends with this object; callbacks hold it weakly
+    const std::shared_ptr<VoiceCatalog*> m_self;     // ends with this object; callbacks hold it weakly
 };

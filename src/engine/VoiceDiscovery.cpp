@@ -18,7 +18,7 @@ namespace ProviderRegistry {
 
 namespace {
 
-std::mutex mutex;       // guards what follows
+std::mutex mutex;     // guards what follows
 std::set<QString> supertonic;
 int finished = 0;
 std::optional<platform::Signal> testGate;
@@ -96,7 +96,8 @@ Discovery discover(double timeout)
     for (const auto& [code, language] : engine) {
         const auto system = apple.find(code);
         found.languages.push_back(capability(code, displayName(code), language.voices,
-            system == apple.end() ? std::vector<VoiceOption>() : system->second, language.extra, offersAppleUpgrade(code)));
+            system == apple.end() ? std::vector<VoiceOption>() : system->second, language.extra,
+            offersAppleUpgrade(code)));
     }
     std::ranges::stable_sort(found.languages, {}, [](const LanguageCapability& language) {
         return std::pair(Providers::rank(language.preferred), language.name);

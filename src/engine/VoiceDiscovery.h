@@ -14,8 +14,8 @@
 namespace ProviderRegistry {
 
 struct Discovery {
-    std::vector<LanguageCapability> languages;  // by preferred provider, then name
-    bool usedCache = false;                     // the engine's part is its last saved list
+    std::vector<LanguageCapability> languages;     // by preferred provider, then name
+    bool usedCache = false;     // the engine's part is its last saved list
 };
 
 // Asks the engine, for at most so many seconds, else its saved list. Blocks: never on the main thread.

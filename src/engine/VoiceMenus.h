@@ -12,7 +12,7 @@ class QComboBox;
 
 namespace Providers {
 
-QString pickerHeading(Provider provider);   // "Apple voices", "Advanced voices"
+QString pickerHeading(Provider provider);     // "Apple voices", "Advanced voices"
 
 }
 
@@ -31,13 +31,13 @@ std::optional<QString> selectedVoiceID(const QComboBox& popUp);
 struct ReadAsItem {
     QString code;
     QString name;
-    bool speaks = false;    // can be read with its declared voice right now
+    bool speaks = false;     // can be read with its declared voice right now
 
     bool operator==(const ReadAsItem&) const = default;
 };
 std::vector<ReadAsItem> readAsItems(const std::vector<LanguagePref>& declared);
 
-bool canSpeakNow(const LanguagePref& declared, const std::optional<LanguageCapability>& capability,
-    bool appleVoiceInstalled);
+bool canSpeakNow(
+    const LanguagePref& declared, const std::optional<LanguageCapability>& capability, bool appleVoiceInstalled);
 
 }

@@ -111,7 +111,8 @@ void Suites::engineStates()
         [&] { return told.join(", "); });
     check("a state that stays the same is not told again", prepare() && told.size() == changesToLoad);
     supervisor.shutdown();
-    check("shutting down frees the model", !supervisor.whisper().isWarm() && supervisor.dictation() == EngineState::idle());
+    check("shutting down frees the model",
+        !supervisor.whisper().isWarm() && supervisor.dictation() == EngineState::idle());
 }
 
 // The real engine, in a test home where it counts as installed.

@@ -52,10 +52,10 @@ void discovery(FakeEngine& engine)
     refreshCatalog();
     const QStringList english = engineVoices("en-US");
     const QStringList japanese = engineVoices("ja-JP");
-    check("the best voices come first, and Supertonic hides where Kokoro speaks", english == QStringList { "af_heart", "af_bella" },
-        [&] { return english.join(", "); });
-    check("a language that waits for its extra keeps its Supertonic voices", japanese == QStringList { "jf_alpha", "st_ja_F1" },
-        [&] { return japanese.join(", "); });
+    check("the best voices come first, and Supertonic hides where Kokoro speaks",
+        english == QStringList { "af_heart", "af_bella" }, [&] { return english.join(", "); });
+    check("a language that waits for its extra keeps its Supertonic voices",
+        japanese == QStringList { "jf_alpha", "st_ja_F1" }, [&] { return japanese.join(", "); });
     check("a voice that waits for its extra belongs to no language yet", !VoiceCatalog::shared().lookup("jf_alpha"));
 
     engine.answer = [](const QString&) { return FakeEngine::Reply { 200, R"({"languages": {}})" }; };
@@ -68,12 +68,13 @@ void speechReplies(FakeEngine& engine)
 {
     const QString words = platform::temporaryFolder() + "/words.json";
     platform::writeAtomically(words, R"([{"t": "Hi", "s": 0, "e": 0.5}, {"t": "there"}])");
-    const QByteArray withWords = R"({"status": "ok", "audio_file": "a.wav", "words_file": ")" + words.toUtf8() + "\"}\n";
+    const QByteArray withWords =
+        R"({"status": "ok", "audio_file": "a.wav", "words_file": ")" + words.toUtf8() + "\"}\n";
 
     struct Case {
         const char* name;
         QByteArray reply;
-        std::optional<size_t> words;        // none: no speech
+        std::optional<size_t> words;     // none: no speech
     };
     const Case cases[] = {
         { "speech without word times is speech", "{\"status\": \"ok\", \"audio_file\": \"a.wav\"}\n", 0 },
@@ -100,7 +101,7 @@ void extras(FakeEngine& engine)
     struct Case {
         const char* name;
         FakeEngine::Reply reply;
-        QString expected;       // empty: installed
+        QString expected;     // empty: installed
     };
     const Case cases[] = {
         { "an extra is installed", { 200, "{}" }, {} },
@@ -113,8 +114,8 @@ void extras(FakeEngine& engine)
             return request == "POST /languages/ja-JP/install" ? reply : FakeEngine::Reply { 200, kLanguages };
         };
         std::optional<QString> outcome;
-        ProviderRegistry::installExtra("ja-JP",
-            [&](const auto& failure) { outcome = failure ? failure->localizedDescription() : QString(); });
+        ProviderRegistry::installExtra(
+            "ja-JP", [&](const auto& failure) { outcome = failure ? failure->localizedDescription() : QString(); });
         platform::turnUntil([&] { return outcome.has_value(); }, kPatience);
         check(name, outcome == expected, [&] { return outcome.value_or("no answer"); });
     }
@@ -143,10 +144,13 @@ void adoptedSettings(FakeEngine& engine)
     };
     const Case cases[] = {
         { "the same settings change nothing", R"("voice": "bf_emma", "speed": 1.0)", {} },
-        { "an unknown voice is not adopted, a speed beside it is", R"("voice": "nobody", "speed": 1.5)", with("bf_emma", 1.5, declared) },
+        { "an unknown voice is not adopted, a speed beside it is", R"("voice": "nobody", "speed": 1.5)",
+            with("bf_emma", 1.5, declared) },
         { "a speed that no menu offers is not adopted", R"("speed": 1.33)", {} },
-        { "a known voice is adopted with its language", R"("voice": "af_heart")", with("af_heart", 1, { "en-US", Provider::Kokoro, "af_heart" }) },
-        { "a voice of an undeclared language changes no other", R"("voice": "st_ja_F1")", with("st_ja_F1", 1, declared) },
+        { "a known voice is adopted with its language", R"("voice": "af_heart")",
+            with("af_heart", 1, { "en-US", Provider::Kokoro, "af_heart" }) },
+        { "a voice of an undeclared language changes no other", R"("voice": "st_ja_F1")",
+            with("st_ja_F1", 1, declared) },
     };
     for (const auto& [name, settings, expected] : cases) {
         engine.requests.clear();
@@ -167,7 +171,9 @@ void unheardSettings(FakeEngine& engine)
         return FakeEngine::Reply { status, R"({"settings": {"voice": "af_heart", "speed": 2.0}})" };
     };
     bool adopted = false;
-    const auto pull = [&] { Supervisor::EngineSettings::pull([] { return Prefs(); }, [&](const Prefs&) { adopted = true; }); };
+    const auto pull = [&] {
+        Supervisor::EngineSettings::pull([] { return Prefs(); }, [&](const Prefs&) { adopted = true; });
+    };
     Supervisor::EngineSettings::push(Prefs());
     platform::turnFor(0.2);
     status = 200;

@@ -22,8 +22,8 @@ public:
     bool isListening() const { return m_socket.isListening() && m_http.isListening(); }
     QString error() const { return m_socket.errorString() + m_http.errorString(); }
 
-    QByteArray speech;                                      // answers every text
-    std::function<Reply(const QString& request)> answer;    // "GET /settings"
+    QByteArray speech;     // answers every text
+    std::function<Reply(const QString& request)> answer;     // "GET /settings"
     QStringList requests;
 
 private:

@@ -24,7 +24,8 @@ void progressLines(const QString& log)
         std::optional<InstallProgress> expected;
     };
     const Case cases[] = {
-        { "a progress line has a share and a label", "##P 40 Installing voices\n", InstallProgress { 0.4, "Installing voices", {} } },
+        { "a progress line has a share and a label", "##P 40 Installing voices\n",
+            InstallProgress { 0.4, "Installing voices", {} } },
         { "the share stays between none and all", "##P -3 a\n##P 150 b\n", InstallProgress { 1, "b", {} } },
         { "other lines say nothing", "##P 40\n##P x y\n ##P 50 z\n", {} },
         { "half a line waits for its end", "##P 40 Inst", {} },
@@ -51,8 +52,9 @@ void timeLeft(const QString& log)
     now = 40;
     const std::optional<InstallProgress> stalled = tail.poll();
     check("the time left is estimated from the speed so far, smoothed",
-        start && !start->etaSeconds && half && half->etaSeconds == 21 && stalled && stalled->etaSeconds == 27,
-        [&] { return QString("%1, then %2").arg(half->etaSeconds.value_or(-1)).arg(stalled->etaSeconds.value_or(-1)); });
+        start && !start->etaSeconds && half && half->etaSeconds == 21 && stalled && stalled->etaSeconds == 27, [&] {
+            return QString("%1, then %2").arg(half->etaSeconds.value_or(-1)).arg(stalled->etaSeconds.value_or(-1));
+        });
 }
 
 }

@@ -54,13 +54,15 @@ void betterVoiceOffers()
     check("macOS-voice prompt when a basic macOS voice is chosen", japanese.offersMacOSUpgrade(kCompactKyoko));
     check("no prompt where Apple has no better voice", !korean.offersMacOSUpgrade(kCompactKyoko));
 
-    const LanguageCapability waiting { "ja-JP", "Japanese", { kAlpha, kCompactKyoko }, Provider::Apple, "misaki[ja]", true };
+    const LanguageCapability waiting { "ja-JP", "Japanese", { kAlpha, kCompactKyoko }, Provider::Apple, "misaki[ja]",
+        true };
     LanguageCapability enhanced = waiting;
     enhanced.voices.insert(enhanced.voices.begin() + 1, kEnhancedKyoko);
     const auto japaneseTimedIn = [](const LanguageParts& timed) {
         return capability("ja-JP", "Japanese", { kAlpha }, { kCompactKyoko }, "misaki[ja]", true, timed);
     };
-    const LanguageCapability koreanWithEngine { "ko-KR", "Korean", { kKoreanFemale, kCompactKyoko }, Provider::Supertonic, {}, false };
+    const LanguageCapability koreanWithEngine { "ko-KR", "Korean", { kKoreanFemale, kCompactKyoko },
+        Provider::Supertonic, {}, false };
     const LanguageCapability english { "en-US", "English", { kSamantha }, Provider::Apple, {}, true };
 
     struct Case {
@@ -70,10 +72,14 @@ void betterVoiceOffers()
         VoiceUpgrade expected;
     };
     const Case cases[] = {
-        { "Japanese without its extra: Kokoro's Japanese offered in the app", waiting, kCompactKyoko, inApp("misaki[ja]") },
-        { "Japanese on an Enhanced Kyoko: still the in-app offer, never the macOS one", enhanced, kEnhancedKyoko, inApp("misaki[ja]") },
-        { "while Kokoro Japanese has no word timings, no offer over Kyoko", japaneseTimedIn({ "en" }), kCompactKyoko, kSystemOffer },
-        { "once Kokoro Japanese has word timings, its offer is back", japaneseTimedIn({ "en", "ja" }), kCompactKyoko, inApp("misaki[ja]") },
+        { "Japanese without its extra: Kokoro's Japanese offered in the app", waiting, kCompactKyoko,
+            inApp("misaki[ja]") },
+        { "Japanese on an Enhanced Kyoko: still the in-app offer, never the macOS one", enhanced, kEnhancedKyoko,
+            inApp("misaki[ja]") },
+        { "while Kokoro Japanese has no word timings, no offer over Kyoko", japaneseTimedIn({ "en" }), kCompactKyoko,
+            kSystemOffer },
+        { "once Kokoro Japanese has word timings, its offer is back", japaneseTimedIn({ "en", "ja" }), kCompactKyoko,
+            inApp("misaki[ja]") },
         { "Japanese with its extra and an engine voice: no prompt", japanese, kAlpha, kNoOffer },
         { "Korean: no Enhanced voice exists, so no prompt", korean, kCompactKyoko, kNoOffer },
         { "Korean on a Supertonic voice: no prompt", koreanWithEngine, kKoreanFemale, kNoOffer },
@@ -97,8 +103,8 @@ void wordTimingGrades()
 
 void defaultsAndOffers()
 {
-    const LanguageCapability english
-        = capability("en-US", "English", { kHeart, kEnglishAria }, { kSamantha }, {}, true);
+    const LanguageCapability english =
+        capability("en-US", "English", { kHeart, kEnglishAria }, { kSamantha }, {}, true);
     const std::optional<VoiceOption> voice = english.defaultVoice();
     check("English: Kokoro, with Supertonic still hidden",
         voice == kHeart && std::ranges::count(english.voices, kEnglishAria) == 0,
@@ -135,7 +141,8 @@ void refreshesCoalesce()
     running[0]({});
     const bool oneMore = running.size() == 2 && answered.isEmpty();
     running[1]({});
-    check("requests during a refresh share the next one", heldBack && oneMore && running.size() == 2 && answered == "abc",
+    check("requests during a refresh share the next one",
+        heldBack && oneMore && running.size() == 2 && answered == "abc",
         [&] { return QString("%1 discoveries, answered %2").arg(running.size()).arg(answered); });
 }
 
@@ -165,7 +172,8 @@ void vanishedVoices()
     check("a voice with exactly the id asked is returned", installed && installed->id == standIn);
     check("macOS 15's Samantha for a Korean voice id is not that voice",
         !ProviderRegistry::installedAppleVoice("com.apple.voice.compact.ko-KR.Yuna"));
-    check("macOS 15's Samantha for an engine voice id is not that voice", !ProviderRegistry::installedAppleVoice("st_ko_F3"));
+    check("macOS 15's Samantha for an engine voice id is not that voice",
+        !ProviderRegistry::installedAppleVoice("st_ko_F3"));
 }
 
 }
