@@ -32,7 +32,7 @@ constexpr Mode kModes[] = {
     { "--stitch-test", Given::Anywhere, Builds::All, nullptr },
     { "--applevoice-test", Given::Anywhere, Builds::All, nullptr },
     { "--route-test", Given::Anywhere, Builds::All, routeTest },
-    { "--prefs-check", Given::Anywhere, Builds::All, nullptr },
+    { "--prefs-check", Given::Anywhere, Builds::All, prefsCheck },
     { "--terms-check", Given::Anywhere, Builds::All, nullptr },
     { "--voice-picker-png", Given::WithValue, Builds::All, voicePickerPng },
     { "--welcome-png", Given::WithValue, Builds::All, nullptr },

@@ -29,6 +29,7 @@ int syncSettings(const Arguments& arguments);
 
 // SettingsModes.cpp
 int paths(const Arguments& arguments);
+int prefsCheck(const Arguments& arguments);
 
 int unitTest(const Arguments& arguments);
 

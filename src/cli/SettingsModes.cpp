@@ -3,10 +3,28 @@
 #include "cli/Modes.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
+#include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "recognition/WhisperModel.h"
 
 namespace Modes {
+
+namespace {
+
+QString truth(bool value)
+{
+    return value ? "true" : "false";
+}
+
+QString described(const std::vector<LanguagePref>& languages)
+{
+    QStringList items;
+    for (const LanguagePref& language : languages)
+        items += language.code + '/' + Providers::rawValue(language.provider) + '/' + language.voice;
+    return items.join(", ");
+}
+
+}
 
 int paths(const Arguments&)
 {
@@ -26,6 +44,23 @@ int paths(const Arguments&)
     };
     for (const auto& [label, value] : entries)
         std::printf("%-15s%s\n", label, qUtf8Printable(value));
+    return 0;
+}
+
+int prefsCheck(const Arguments&)
+{
+    const Prefs prefs = PrefsStore::load();
+    const std::vector<QString> dictation = prefs.dictationLanguages();
+    const QString lines[] = {
+        QString("voice=%1 speed=%2 vocab=%3").arg(prefs.voice, decimal(prefs.speed)).arg(prefs.vocabularyEntries.size()),
+        QString("dictationLanguage=%1 (legacy) dictationLanguages=%2 voiceKey=%3")
+            .arg(prefs.dictationLanguage, QStringList(dictation.begin(), dictation.end()).join(','), prefs.voiceKey.label),
+        QString("renderMarkdown=%1 opacity=%2 dock=%3")
+            .arg(truth(prefs.renderMarkdown), decimal(prefs.panelOpacity), truth(prefs.showInDock)),
+        "languages: " + described(prefs.languages),
+    };
+    for (const QString& line : lines)
+        std::puts(qUtf8Printable(line));
     return 0;
 }
 

@@ -28,9 +28,9 @@ std::mutex& fileMutex()
 }
 
 // A slip while editing the file must not cost the user's words and languages: what is no JSON is kept beside it.
-void keepDamaged(const QByteArray& content)
+void keepDamaged(const QString& file, const QByteArray& content)
 {
-    const QString copy = path() + ".damaged";
+    const QString copy = file + ".damaged";
     Log::write("settings: the file is damaged and starts anew; its old text is in " + copy);
     savedFiles::write(copy, content);
 }
@@ -132,16 +132,16 @@ const QString& path()
     return file;
 }
 
-void save(const Prefs& prefs)
+void save(const Prefs& prefs, const QString& file)
 {
     const std::lock_guard lock(fileMutex());
-    savedFiles::write(path(), prefs.toJson());
+    savedFiles::write(file, prefs.toJson());
 }
 
-Prefs load()
+Prefs load(const QString& file)
 {
     const std::lock_guard lock(fileMutex());
-    const std::optional<QByteArray> stored = savedFiles::read(path());
+    const std::optional<QByteArray> stored = savedFiles::read(file);
     const QJsonDocument document = QJsonDocument::fromJson(stored.value_or(QByteArray()));
     Prefs prefs = Prefs::fromJson(document.object());
     repairValues(prefs);
@@ -151,12 +151,12 @@ Prefs load()
 
     // A repair never replaces a file that is there and cannot be read, nor what another process has saved since.
     const QByteArray repaired = prefs.toJson();
-    const bool isUnreadable = !stored && QFile::exists(path());
-    if (!mustLast || isUnreadable || repaired == stored || savedFiles::read(path()) != stored)
+    const bool isUnreadable = !stored && QFile::exists(file);
+    if (!mustLast || isUnreadable || repaired == stored || savedFiles::read(file) != stored)
         return prefs;
     if (document.isNull() && stored && !stored->trimmed().isEmpty())
-        keepDamaged(*stored);
-    savedFiles::write(path(), repaired);
+        keepDamaged(file, *stored);
+    savedFiles::write(file, repaired);
     return prefs;
 }
 

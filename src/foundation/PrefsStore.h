@@ -12,10 +12,10 @@ namespace PrefsStore {
 const QString& dir();
 const QString& path();
 
-void save(const Prefs& prefs);
+void save(const Prefs& prefs, const QString& file = path());
 
 // The user's settings, repaired; with at least one language. Writes the file only when a repair must last.
-Prefs load();
+Prefs load(const QString& file = path());
 
 // Proposes a voice for a locale tag.
 using VoiceFinder = std::function<std::optional<LanguagePref>(const QString& tag)>;

@@ -8,15 +8,19 @@ void readHold();
 void readAsEveryLanguage();
 void sentenceEnds();
 void spokenAndShown();
+void prefsDecoding();
+void settingsFiles();
 void voices();
 void voicePicker();
 void readerRenderStall();
 void readerChanges();
+void displayLanguage();
 void homeWidth();
 void homeHistory();
 void readerBarButtons();
-void appleRespelling();
 void shortcutRecorder();
+void appleRespelling();
+void highlightColor();
 void updateIndicator();
 void enginePid();
 void engineStates();
@@ -33,15 +37,19 @@ inline constexpr void (*kInOrder[])() = {
     readAsEveryLanguage,
     sentenceEnds,
     spokenAndShown,
+    prefsDecoding,
+    settingsFiles,
     voices,
     voicePicker,
     readerRenderStall,
     readerChanges,
+    displayLanguage,
     homeWidth,
     homeHistory,
     readerBarButtons,
     shortcutRecorder,
     appleRespelling,
+    highlightColor,
     updateIndicator,
     enginePid,
     engineStates,
