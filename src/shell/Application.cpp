@@ -1,0 +1,33 @@
+#include "shell/Application.h"
+
+#include <cstdio>
+
+#include <QApplication>
+
+#include "foundation/AppPaths.h"
+#include "platform/Signals.h"
+#include "platform/SingleInstance.h"
+#include "shell/AppDelegate.h"
+
+int runApplication(int argc, char** argv)
+{
+    const StartArguments start = StartArguments::read(QStringList(argv, argv + argc));
+    const auto instance = platform::SingleInstance::claim(kSupportDir);
+    if (!instance) {
+        const bool taken = platform::SingleInstance::send(kSupportDir, start.toMessage());
+        if (!taken)
+            std::fputs("Quorvane is running but does not answer.\n", stderr);
+        return taken ? 0 : 1;
+    }
+
+    QApplication application(argc, argv);
+    application.setApplicationName("Quorvane");
+    application.setDesktopFileName(kBundleID);
+    application.setQuitOnLastWindowClosed(false);
+
+    AppDelegate delegate;
+    platform::onTermination([&] { delegate.quit(); });
+    instance->listen([&](const QByteArray& message) { delegate.begin(StartArguments::fromMessage(message)); });
+    platform::onMain([&] { delegate.launch(start); });
+    return QApplication::exec();
+}

@@ -1,0 +1,64 @@
+#include "shell/HomeCard.h"
+
+namespace HomeCard {
+
+namespace {
+
+using Status = HomeState::Status;
+
+struct Header {
+    Status status = Status::Ready;
+    QString title;
+    std::optional<QString> detail {};
+};
+
+Header header(const Facts& facts)
+{
+    for (const EngineState& engine : { facts.reading, facts.dictation })
+        if (engine.isFailed())
+            return { Status::Attention, L("Needs attention"), engine.message() };
+    if (const int missing = facts.needsAccessibility + facts.needsMicrophone)
+        return { Status::Attention, L("Almost ready"), missing == 1 ? L("One permission left") : L("Two permissions left") };
+    if (!facts.shortcutWorks)
+        return { Status::Attention, L("Needs attention"), facts.shortcutNote };
+    if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
+        return { Status::Working, L("Setting up") };
+    for (const EngineState& engine : { facts.reading, facts.dictation })
+        if (engine.kind == EngineState::Kind::Warming)
+            return { Status::Working, L("Getting ready"), facts.statusLine };
+    if (facts.reading.isReady() && facts.dictationWarm)
+        return { Status::Ready, L("Ready"), L("Both engines warm") };
+    return { Status::Ready, L("Ready"), facts.shortcutNote };
+}
+
+}
+
+HomeState state(const Facts& facts, const Prefs& prefs)
+{
+    const Header top = header(facts);
+    const QString voiceKey = prefs.voiceKey.displayLabel();
+    HomeState state;
+    state.status = top.status;
+    state.statusTitle = top.title;
+    state.statusDetail = top.detail;
+    state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
+    if (facts.installProgress)
+        state.installDetail = facts.installProgress->label;
+    state.needsAccessibility = facts.needsAccessibility;
+    state.needsMicrophone = facts.needsMicrophone;
+    state.dictateHint = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
+    state.readHint = prefs.separateShortcuts ? prefs.readShortcut.displayLabel() : L("Double-tap %@", voiceKey);
+    state.dictationEnabled = prefs.dictationEnabled && facts.dictationExists;
+    if (!state.dictationEnabled)
+        state.dictateNote = L("Off");
+    if (facts.needsAccessibility) {
+        state.readNote = L("Needs Accessibility");
+        if (state.dictationEnabled)
+            state.dictateNote = L("Needs Accessibility");
+    }
+    state.recents = HistoryStore::of(HistoryKind::Readings).items();
+    state.dictations = HistoryStore::of(HistoryKind::Dictations).items();
+    return state;
+}
+
+}

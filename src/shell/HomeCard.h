@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/EngineState.h"
+#include "foundation/Prefs.h"
+#include "panel/HomeState.h"
+
+// What the Home card tells, from the state of the whole program.
+namespace HomeCard {
+
+struct Facts {
+    EngineState reading;
+    EngineState dictation;
+    std::optional<InstallProgress> installProgress;
+    std::optional<QString> statusLine;
+    bool needsAccessibility = false;
+    bool needsMicrophone = false;
+    bool dictationWarm = false;
+    bool dictationExists = false;
+    std::optional<QString> shortcutNote;        // why the read shortcut is not what the user set
+    bool shortcutWorks = true;
+};
+
+HomeState state(const Facts& facts, const Prefs& prefs);
+
+}

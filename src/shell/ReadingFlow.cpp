@@ -1,0 +1,232 @@
+#include "shell/ReadingFlow.h"
+
+#include <algorithm>
+
+#include <QApplication>
+
+#include "engine/Supervisor.h"
+#include "engine/VoiceMenus.h"
+#include "foundation/History.h"
+#include "foundation/Log.h"
+#include "foundation/Selection.h"
+#include "panel/OverlayPanel.h"
+#include "platform/Clipboard.h"
+#include "reading/MDStyle.h"
+#include "reading/Reader.h"
+#include "reading/Splitter.h"
+
+ReadingFlow::ReadingFlow(OverlayPanel& panel, std::function<Prefs()> settings)
+    : m_panel(panel)
+    , m_settings(std::move(settings))
+{
+}
+
+ReadingFlow::~ReadingFlow() = default;
+
+void ReadingFlow::readSelection()
+{
+    const std::optional<QString> selected = Selection::capture();
+    if (selected && !selected->isEmpty())
+        read(*selected);
+    else
+        readClipboard();
+}
+
+void ReadingFlow::readClipboard()
+{
+    const QString text = platform::clipboard::text().value_or(QString()).trimmed();
+    if (text.isEmpty())
+        QApplication::beep();
+    else
+        read(text);
+}
+
+void ReadingFlow::read(const QString& text)
+{
+    end();
+    const Prefs prefs = m_settings();
+    m_source = text;
+    MDStyle::scale = prefs.textScale;
+    m_cleaned = Markdown::parse(text, prefs.renderMarkdown);
+    HistoryStore::of(HistoryKind::Readings).add(text);
+
+    m_panel.setMode(OverlayPanel::Mode::Reading, m_panel.isVisible());
+    m_panel.setContent(m_cleaned.display);
+    m_panel.setPlaying(true);
+    m_panel.setFollowing(prefs.followAlong);
+    m_panel.selectSpeed(prefs.speed);
+    fillBar();
+    m_panel.showOnActiveSpace(true, false);
+
+    m_reader = std::make_unique<Reader>(
+        Splitter::sentences(m_cleaned.spoken), prefs.voice, prefs.speed, prefs.languages, m_readAs);
+    connect(*m_reader);
+    Log::write(QString("reading: started (%1 sentences)").arg(m_reader->sentences().size()));
+    m_reader->start();
+    showStatus();
+}
+
+void ReadingFlow::connect(Reader& reader)
+{
+    reader.onWord = [this](const std::optional<TextRange>& word) {
+        m_panel.highlight(word ? m_cleaned.displayRange(*word) : std::nullopt);
+    };
+    reader.onSentence = [this](const std::optional<TextRange>& sentence) {
+        m_sentence = sentence;
+        lightSentence();
+    };
+    reader.onState = [this](bool on) { playing(on); };
+    reader.onError = [this](const QString& message) {
+        m_note = message;
+        if (!m_heard)
+            m_panel.setPlaying(false);
+        showStatus();
+    };
+    reader.onFinish = [this] { finished(); };
+}
+
+void ReadingFlow::playing(bool on)
+{
+    m_panel.setPlaying(on);
+    if (on && !std::exchange(m_heard, true) && onHeard)
+        onHeard();
+    showStatus();
+    if (onChange)
+        onChange();
+}
+
+void ReadingFlow::finished()
+{
+    m_finished = true;
+    m_panel.setPlaying(false);
+    const std::vector<Sentence>& sentences = m_reader->sentences();
+    if (!sentences.empty() && std::ranges::all_of(sentences, &Sentence::failed))
+        m_note = L("Speech synthesis failed.");
+    Log::write("reading: finished");
+    showStatus();
+    if (onChange)
+        onChange();
+}
+
+void ReadingFlow::end()
+{
+    if (m_reader) {
+        m_reader->stop();
+        m_reader->deleteAudio();
+        m_reader.reset();
+    }
+    m_sentence.reset();
+    m_note.reset();
+    m_heard = false;
+    m_finished = false;
+    m_panel.setPlaying(false);
+    m_panel.highlight(std::nullopt);
+    m_panel.highlightSentence(std::nullopt);
+    showStatus();
+    if (onChange)
+        onChange();
+}
+
+bool ReadingFlow::isReading() const
+{
+    return m_reader && m_reader->isLive();
+}
+
+bool ReadingFlow::isPlaying() const
+{
+    return m_reader && m_reader->isPlaying();
+}
+
+void ReadingFlow::togglePlaying()
+{
+    if (!m_reader)
+        return;
+    const bool neverBegan = m_note && !m_heard;
+    if (neverBegan || m_finished) {
+        m_note.reset();
+        m_reader->skip(m_finished ? -int(m_reader->sentences().size()) : 0);
+        m_finished = false;
+        m_reader->resume();
+    } else if (m_reader->isUnderway()) {
+        m_reader->pause();
+        m_panel.setPlaying(false);
+    } else {
+        m_reader->resume();
+    }
+    showStatus();
+}
+
+void ReadingFlow::skip(int sentences)
+{
+    if (m_reader)
+        m_reader->skip(sentences);
+}
+
+void ReadingFlow::seek(qsizetype displayedIndex)
+{
+    if (const auto spoken = m_cleaned.spokenIndex(displayedIndex); spoken && m_reader)
+        m_reader->seek(*spoken);
+}
+
+void ReadingFlow::readAs(const std::optional<QString>& code)
+{
+    m_readAs = code;
+    if (m_reader)
+        m_reader->setReadAs(code);
+    fillBar();
+}
+
+void ReadingFlow::applySpeed()
+{
+    const double speed = m_settings().speed;
+    if (m_reader)
+        m_reader->setSpeed(speed);
+    m_panel.selectSpeed(speed);
+}
+
+void ReadingFlow::applyLanguages()
+{
+    if (m_reader)
+        m_reader->setLanguages(m_settings().languages);
+    fillBar();
+}
+
+void ReadingFlow::renderAgain()
+{
+    const Prefs prefs = m_settings();
+    MDStyle::scale = prefs.textScale;
+    m_cleaned = Markdown::parse(m_source, prefs.renderMarkdown);
+    m_panel.setContent(m_cleaned.display);
+    lightSentence();
+}
+
+void ReadingFlow::lightSentence()
+{
+    m_panel.highlightSentence(m_sentence ? m_cleaned.displaySpan(*m_sentence) : std::nullopt);
+}
+
+void ReadingFlow::showStatus()
+{
+    const bool waiting = isReading() && !m_heard;
+    const std::optional<QString> engines = Supervisor::shared().statusLine();
+    m_panel.setBusy(waiting ? engines : std::nullopt);
+    if (m_note)
+        m_panel.setStatus(m_note);
+    else if (engines && !waiting)
+        m_panel.setStatus(engines);
+    else if (m_reader && m_reader->usingBuiltInVoice())
+        m_panel.setStatus(L("Apple voice for now. The natural voice is still downloading."));
+    else
+        m_panel.setStatus(std::nullopt);
+}
+
+void ReadingFlow::fillBar()
+{
+    const std::vector<LanguagePref> languages = m_settings().languages;
+    const auto shown = Reader::panelLanguage(m_cleaned.spoken, languages, m_readAs);
+    const auto detected = m_readAs ? Reader::panelLanguage(m_cleaned.spoken, languages) : shown;
+    if (!shown || !detected)
+        return;
+    m_panel.setVoice(shown->voice, ProviderRegistry::shortName(shown->code));
+    m_panel.setReadAs(ProviderRegistry::readAsItems(languages), ProviderRegistry::shortName(detected->code), m_readAs);
+}

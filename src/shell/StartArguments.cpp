@@ -1,0 +1,88 @@
+#include "shell/StartArguments.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QStringDecoder>
+
+#include "foundation/AppPaths.h"
+
+namespace {
+
+std::optional<QString> value(const QStringList& arguments, const QString& flag)
+{
+    const qsizetype at = arguments.indexOf(flag);
+    if (at < 0 || at + 1 >= arguments.size())
+        return std::nullopt;
+    return arguments[at + 1];
+}
+
+std::optional<QString> standardInput()
+{
+    QFile input;
+    if (!input.open(stdin, QIODevice::ReadOnly))
+        return std::nullopt;
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    const QString text = decoder(input.readAll());
+    return decoder.hasError() ? std::nullopt : std::optional(text);
+}
+
+std::optional<QString> ifNotBlank(const std::optional<QString>& text)
+{
+    return text && !text->trimmed().isEmpty() ? text : std::nullopt;
+}
+
+std::optional<double> speed(const std::optional<QString>& text)
+{
+    bool isNumber = false;
+    const double value = text ? text->toDouble(&isNumber) : 0;
+    if (!isNumber || !std::isfinite(value))
+        return std::nullopt;
+    return std::clamp(value, kSpeeds.front(), kSpeeds.back());
+}
+
+}
+
+StartArguments StartArguments::read(const QStringList& arguments)
+{
+    StartArguments read;
+    read.text = value(arguments, "--text");
+    if (!read.text && arguments.contains("--stdin"))
+        read.text = standardInput();
+    read.text = ifNotBlank(read.text);
+    read.voice = ifNotBlank(value(arguments, "--voice"));
+    read.speed = ::speed(value(arguments, "--speed"));
+    read.home = !kIsReleaseVariant && arguments.contains("--home");
+    return read;
+}
+
+QByteArray StartArguments::toMessage() const
+{
+    QJsonObject message;
+    if (text)
+        message["text"] = *text;
+    if (voice)
+        message["voice"] = *voice;
+    if (speed)
+        message["speed"] = *speed;
+    if (home)
+        message["home"] = true;
+    return QJsonDocument(message).toJson(QJsonDocument::Compact);
+}
+
+StartArguments StartArguments::fromMessage(const QByteArray& message)
+{
+    const QJsonObject values = QJsonDocument::fromJson(message).object();
+    StartArguments read;
+    if (values["text"].isString())
+        read.text = ifNotBlank(values["text"].toString());
+    if (values["voice"].isString())
+        read.voice = values["voice"].toString();
+    if (values["speed"].isDouble())
+        read.speed = std::clamp(values["speed"].toDouble(), kSpeeds.front(), kSpeeds.back());
+    read.home = values["home"].toBool();
+    return read;
+}

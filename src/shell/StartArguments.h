@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+
+// What a normal start was asked to do. Voice and speed count for this run only.
+struct StartArguments {
+    std::optional<QString> text;
+    std::optional<QString> voice;
+    std::optional<double> speed;
+    bool home = false;          // show Home even when there is a text
+
+    // Ignores what it does not know. Reads standard input when it is asked to.
+    static StartArguments read(const QStringList& arguments);
+
+    // One line, for the program that runs already.
+    QByteArray toMessage() const;
+    static StartArguments fromMessage(const QByteArray& message);
+
+    bool operator==(const StartArguments&) const = default;
+};
