@@ -1,0 +1,11 @@
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+// Presses and releases a key in the program in front with exactly these modifiers (KeyFlag), whatever modifiers the user
+// holds at that moment. `userData` reaches the program's own taps with the events. False without trust. Any thread.
+bool pressKey(int64_t keyCode, uint64_t flags, int64_t userData = 0);
+
+}
