@@ -159,6 +159,14 @@ uint64_t KeyCombo::heldFlag() const
     return key ? key->flag : 0;
 }
 
+uint64_t KeyCombo::flags() const
+{
+    uint64_t flags = 0;
+    for (const Modifier& modifier : kModifiers)
+        flags |= mods & modifier.bit ? modifier.flag : 0;
+    return flags;
+}
+
 bool KeyCombo::matches(int64_t pressed, uint64_t flags) const
 {
     return pressed == keyCode && modsOf(flags) == mods;

@@ -20,8 +20,8 @@ struct KeyCombo {
 
     bool operator==(const KeyCombo&) const = default;
 
-    static const KeyCombo& defaultRead();       // Alt+Shift+R
-    static const KeyCombo& defaultVoice();      // the right Alt key
+    static const KeyCombo& defaultRead();     // Alt+Shift+R
+    static const KeyCombo& defaultVoice();     // the right Alt key
     static KeyCombo fromLegacyName(const QString& name);
 
     // The label of a key that may be held; none for other keys.
@@ -35,6 +35,8 @@ struct KeyCombo {
 
     // The flag (platform::KeyFlag) that is set while this key is down; 0 for keys that set none.
     uint64_t heldFlag() const;
+
+    uint64_t flags() const;     // `mods` as flags (platform::KeyFlag)
 
     // Exactly these modifiers, whatever Caps Lock and Num Lock do.
     bool matches(int64_t keyCode, uint64_t flags) const;

@@ -1,10 +1,11 @@
 #include "foundation/KeyCombo.h"
+#include "platform/ShortcutGrab.h"
 
 namespace SystemShortcuts {
 
-bool claims(const KeyCombo&)
+bool claims(const KeyCombo& combo)
 {
-    return false;       // there is nobody to ask yet
+    return !platform::canGrabShortcut(combo.keyCode, combo.flags());
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 
 #include <linux/input-event-codes.h>
 
@@ -146,6 +147,13 @@ std::optional<uint32_t> inputCode(int64_t virtualKey)
 {
     const auto* const key = std::ranges::find(kKeys, virtualKey, &Key::virtualKey);
     return key == std::end(kKeys) ? std::nullopt : std::optional(key->inputCode);
+}
+
+char letter(int64_t virtualKey)
+{
+    constexpr std::string_view kByKey = "asdfhgzxcv bqweryt             ou ip lj k    nm";
+    const char found = virtualKey >= 0 && virtualKey < int64_t(kByKey.size()) ? kByKey[size_t(virtualKey)] : ' ';
+    return found == ' ' ? '\0' : found;
 }
 
 uint64_t modifierFlag(int64_t virtualKey)

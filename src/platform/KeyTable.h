@@ -9,6 +9,9 @@ namespace platform {
 std::optional<int64_t> virtualKey(uint32_t inputCode);
 std::optional<uint32_t> inputCode(int64_t virtualKey);
 
+// The letter that this key writes on a Latin keyboard, in lower case; 0 for all other keys.
+char letter(int64_t virtualKey);
+
 // The flag (KeyFlag) that holds while this modifier key is down; 0 for all other keys.
 uint64_t modifierFlag(int64_t virtualKey);
 

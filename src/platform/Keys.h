@@ -17,14 +17,17 @@ enum KeyFlag : uint64_t {
     kModifierFlags = kShiftFlag | kControlFlag | kOptionFlag | kCommandFlag,
 };
 
+inline constexpr int64_t kUnknownKey = -1;     // a key that has no virtual key code
+
 struct KeyEvent {
-    enum class Type { KeyDown, KeyUp, FlagsChanged };
+    enum class Type { KeyDown, KeyUp, FlagsChanged, LeftMouseDown };
 
     Type type = Type::KeyDown;
-    int64_t keyCode = 0;        // virtual key code
-    uint64_t flags = 0;         // KeyFlag bits held after the event
-    int64_t userData = 0;       // travels with events that the program posts; 0 for all others
-    QString characters;         // what the key writes without modifiers other than Shift; only for the program's own windows
+    int64_t keyCode = 0;     // virtual key code, or kUnknownKey
+    uint64_t flags = 0;     // KeyFlag bits held after the event
+    int64_t userData = 0;     // travels with events that the program posts; 0 for all others
+    QString
+        characters;     // what the key writes without modifiers other than Shift; only for the program's own windows
 };
 
 }

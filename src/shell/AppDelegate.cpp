@@ -427,7 +427,7 @@ void AppDelegate::trustReturned()
 void AppDelegate::grantAccessibility()
 {
     if (const auto problem = platform::trustProblem())
-        m_panel.setStatus(problem);
+        m_panel.setStatus(L(*problem));
 }
 
 void AppDelegate::refreshGlow()

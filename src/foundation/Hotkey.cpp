@@ -1,0 +1,41 @@
+#include "foundation/Hotkey.h"
+
+#include <utility>
+
+#include "foundation/EventTapThread.h"
+
+Hotkey::~Hotkey()
+{
+    uninstall();
+}
+
+void Hotkey::setCombo(const KeyCombo& combo)
+{
+    if (combo == std::exchange(m_combo, combo) || !m_tap)
+        return;
+    uninstall();
+    install();
+}
+
+bool Hotkey::install()
+{
+    if (isActive())
+        return true;
+    uninstall();
+    m_tap =
+        platform::KeyTap::take({ m_combo.keyCode, m_combo.flags() }, [this, life = std::weak_ptr(m_life)](const auto&) {
+            platform::onMain([this, life] {
+                if (!life.expired() && onFire)
+                    onFire();
+            });
+        });
+    if (m_tap)
+        EventTapThread::shared().add(m_tap);
+    return m_tap != nullptr;
+}
+
+void Hotkey::uninstall()
+{
+    if (m_tap)
+        EventTapThread::shared().remove(std::exchange(m_tap, nullptr));
+}

@@ -1,0 +1,339 @@
+#include <bitset>
+#include <deque>
+#include <utility>
+
+#include <QSocketNotifier>
+
+#include "platform/KeyEvents.h"
+#include "platform/KeyTable.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xlib.h>
+#include <X11/extensions/XInput2.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+namespace platform {
+
+namespace {
+
+constexpr uint32_t kFirstKeyCode = 8;     // X11's key codes are the input codes from here on
+
+struct Modifier {
+    KeyFlag flag;
+    KeySym key;
+};
+
+constexpr Modifier kModifiers[] = {
+    { kControlFlag, XK_Control_L },
+    { kShiftFlag, XK_Shift_L },
+    { kOptionFlag, XK_Alt_L },
+    { kCommandFlag, XK_Super_L },
+};
+
+int errors = 0;
+Display* own = nullptr;
+XErrorHandler others = nullptr;
+
+// Xlib ends the program for an error that nobody handles. Ours are counted; the other connections keep their handler.
+int countError(Display* display, XErrorEvent* error)
+{
+    if (display != own)
+        return others(display, error);
+    ++errors;
+    return 0;
+}
+
+int64_t virtualKeyOf(int code)
+{
+    return virtualKey(uint32_t(code) - kFirstKeyCode).value_or(kUnknownKey);
+}
+
+class KeyEventsX11 : public KeyEvents {
+public:
+    explicit KeyEventsX11(Display* display)
+        : m_display(display)
+    {
+        runAndWait([this] { start(); });
+    }
+
+    std::optional<QString> problem() const override
+    {
+        if (m_isUsable)
+            return std::nullopt;
+        return "Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.";
+    }
+
+    bool grab(const Shortcut& shortcut) override;
+    void ungrab(const Shortcut& shortcut) override;
+    bool post(const KeyStroke& stroke) override;
+
+private:
+    using Keys = std::bitset<256>;
+
+    // A key that this connection moved. The server does it within the request, whose number the event then carries.
+    struct Moved {
+        unsigned long request;
+        int code;
+        const KeyStroke* stroke;     // none for keys moved only to make way
+    };
+
+    void start();
+    void readEvents();
+    void catchUp();
+    void keyMoved(const XIRawEvent& event);
+    void shortcutPressed(const XKeyEvent& event);
+    std::optional<Moved> takeMoved(const XIRawEvent& event);
+    void move(int code, bool down, const KeyStroke* stroke = nullptr);
+    void move(const Keys& codes, bool down);
+    int codeOf(int64_t keyCode) const;
+    uint64_t heldFlags() const;
+    std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
+
+    Display* const m_display;
+    std::atomic<bool> m_isUsable = false;
+    int m_inputExtension = 0;
+    Keys m_held;     // by the user, whatever the server was made to believe
+    int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
+    std::deque<Moved> m_moved;
+};
+
+void KeyEventsX11::start()
+{
+    own = m_display;
+    others = XSetErrorHandler(countError);
+    XSetIOErrorExitHandler(
+        m_display, [](Display*, void* self) { static_cast<KeyEventsX11*>(self)->m_isUsable = false; }, this);
+
+    // Events come during other programs' grabs from XInput 2.1 on.
+    int event = 0, error = 0, major = 2, minor = 2;
+    const bool hasInput = XQueryExtension(m_display, "XInputExtension", &m_inputExtension, &event, &error)
+        && XIQueryVersion(m_display, &major, &minor) == Success && std::pair(major, minor) >= std::pair(2, 1);
+    if (!hasInput || !XTestQueryExtension(m_display, &event, &error, &major, &minor))
+        return;
+
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    for (const int type : { XI_RawKeyPress, XI_RawKeyRelease, XI_RawButtonPress })
+        XISetMask(bits, type);
+    XIEventMask mask { XIAllMasterDevices, sizeof bits, bits };
+    XISelectEvents(m_display, DefaultRootWindow(m_display), &mask, 1);
+
+    char down[32];
+    XQueryKeymap(m_display, down);
+    for (size_t code = 0; code < m_held.size(); ++code)
+        m_held[code] = down[code / 8] >> (code % 8) & 1;
+
+    auto* const notifier = new QSocketNotifier(ConnectionNumber(m_display), QSocketNotifier::Read, &m_context);
+    QObject::connect(notifier, &QSocketNotifier::activated, &m_context, [this, notifier] {
+        readEvents();
+        notifier->setEnabled(m_isUsable);
+    });
+    m_isUsable = true;
+}
+
+void KeyEventsX11::readEvents()
+{
+    while (m_isUsable && XPending(m_display)) {
+        XEvent event;
+        XNextEvent(m_display, &event);
+        if (event.type == MappingNotify)
+            XRefreshKeyboardMapping(&event.xmapping);
+        else if (event.type == KeyPress)
+            shortcutPressed(event.xkey);
+        else if (event.type == GenericEvent && XGetEventData(m_display, &event.xcookie)) {
+            if (event.xcookie.extension == m_inputExtension)
+                keyMoved(*static_cast<const XIRawEvent*>(event.xcookie.data));
+            XFreeEventData(m_display, &event.xcookie);
+        }
+    }
+}
+
+// Afterwards every event that the server has made so far is handled.
+void KeyEventsX11::catchUp()
+{
+    XSync(m_display, False);
+    readEvents();
+}
+
+void KeyEventsX11::keyMoved(const XIRawEvent& event)
+{
+    if (event.evtype == XI_RawButtonPress) {
+        if (event.detail == Button1)
+            tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
+        return;
+    }
+
+    const bool down = event.evtype == XI_RawKeyPress;
+    const std::optional<Moved> own = takeMoved(event);
+    if (own && !own->stroke)
+        return;
+    if (!own)
+        m_held[size_t(event.detail)] = down;
+    if (down)
+        m_freshPress = event.detail;
+
+    KeyEvent told { .keyCode = virtualKeyOf(event.detail), .flags = heldFlags(), .characters = {} };
+    if (own) {
+        told.keyCode = own->stroke->shortcut.keyCode;
+        told.flags = own->stroke->shortcut.flags;
+        told.userData = own->stroke->userData;
+    }
+    using Type = KeyEvent::Type;
+    told.type = modifierFlag(told.keyCode) ? Type::FlagsChanged : down ? Type::KeyDown : Type::KeyUp;
+    tellListeners(told);
+}
+
+std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(const XIRawEvent& event)
+{
+    while (!m_moved.empty() && m_moved.front().request < event.serial)
+        m_moved.pop_front();
+    if (m_moved.empty() || m_moved.front().request != event.serial || m_moved.front().code != event.detail)
+        return std::nullopt;
+    const Moved moved = m_moved.front();
+    m_moved.pop_front();
+    return moved;
+}
+
+void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
+{
+    if (std::exchange(m_freshPress, 0) != int(event.keycode))
+        return;
+    KeyEvent pressed { .keyCode = virtualKeyOf(int(event.keycode)), .characters = {} };
+    for (const auto& [flag, key] : kModifiers)
+        if (event.state & XkbKeysymToModifiers(m_display, key))
+            pressed.flags |= flag;
+    tellTaker(pressed);
+}
+
+// The states of the keyboard in which the shortcut counts: with and without Caps Lock and Num Lock. Empty when a
+// modifier is on no key.
+std::vector<XIGrabModifiers> KeyEventsX11::grabbedStates(const Shortcut& shortcut) const
+{
+    unsigned state = 0;
+    for (const auto& [flag, key] : kModifiers) {
+        const unsigned modifier = shortcut.flags & flag ? XkbKeysymToModifiers(m_display, key) : 0;
+        if (shortcut.flags & flag && !modifier)
+            return {};
+        state |= modifier;
+    }
+    const unsigned numLock = XkbKeysymToModifiers(m_display, XK_Num_Lock);
+    std::vector<XIGrabModifiers> states;
+    for (const unsigned locks : { 0U, unsigned(LockMask), numLock, LockMask | numLock })
+        states.push_back({ int(state | locks), 0 });
+    return states;
+}
+
+bool KeyEventsX11::grab(const Shortcut& shortcut)
+{
+    std::vector<XIGrabModifiers> states = grabbedStates(shortcut);
+    const std::optional<uint32_t> input = inputCode(shortcut.keyCode);
+    if (!input || states.empty())
+        return false;
+    const int code = int(*input + kFirstKeyCode), count = int(states.size());
+    const Window root = DefaultRootWindow(m_display);
+
+    // Grabs of the old and of the new kind do not see each other; some desktops hold their shortcuts by the new one.
+    XIEventMask none {};
+    const int refused = XIGrabKeycode(
+        m_display, XIAllMasterDevices, code, root, GrabModeAsync, GrabModeAsync, False, &none, count, states.data());
+    XIUngrabKeycode(m_display, XIAllMasterDevices, code, root, count, states.data());
+    if (refused)
+        return false;
+
+    XSync(m_display, False);
+    errors = 0;
+    for (const XIGrabModifiers& state : states)
+        XGrabKey(m_display, code, unsigned(state.modifiers), root, False, GrabModeAsync, GrabModeAsync);
+    catchUp();
+    if (errors)
+        ungrab(shortcut);
+    return !errors;
+}
+
+void KeyEventsX11::ungrab(const Shortcut& shortcut)
+{
+    for (const XIGrabModifiers& state : grabbedStates(shortcut))
+        XUngrabKey(m_display, int(*inputCode(shortcut.keyCode) + kFirstKeyCode), unsigned(state.modifiers),
+            DefaultRootWindow(m_display));
+    catchUp();
+}
+
+// The user may hold keys, such as the shortcut that asked for this one: they are lifted for the moment.
+bool KeyEventsX11::post(const KeyStroke& stroke)
+{
+    const auto& [keyCode, flags] = stroke.shortcut;
+    const int code = codeOf(keyCode);
+    if (!code)
+        return false;
+    catchUp();
+    const Keys lifted = m_held;
+    Keys modifiers;
+    for (const auto& [flag, key] : kModifiers)
+        if (flags & flag & ~modifierFlag(keyCode))
+            modifiers.set(XKeysymToKeycode(m_display, key));
+
+    move(lifted, false);
+    move(modifiers, true);
+    if (stroke.down)
+        move(code, true, &stroke);
+    if (stroke.up)
+        move(code, false, &stroke);
+    move(modifiers, false);
+    catchUp();
+
+    // Only what is still held goes down again, and what the user lets go at this very moment must not stay down.
+    Keys restored;
+    for (size_t held = 0; held < lifted.size(); ++held)
+        restored[held] = lifted[held] && m_held[held] && modifierFlag(virtualKeyOf(int(held)));
+    move(restored, true);
+    catchUp();
+    move(restored & ~m_held, false);
+    catchUp();
+    return true;
+}
+
+void KeyEventsX11::move(const Keys& codes, bool down)
+{
+    for (size_t code = 0; code < codes.size(); ++code)
+        if (codes[code])
+            move(int(code), down);
+}
+
+void KeyEventsX11::move(int code, bool down, const KeyStroke* stroke)
+{
+    m_moved.push_back({ XNextRequest(m_display), code, stroke });
+    XTestFakeKeyEvent(m_display, unsigned(code), down, CurrentTime);
+}
+
+// Letters are looked for where the user's layout has them: on the active one, then on the others.
+int KeyEventsX11::codeOf(int64_t keyCode) const
+{
+    XkbStateRec state {};
+    XkbGetState(m_display, XkbUseCoreKbd, &state);
+    if (const KeySym wanted = KeySym(letter(keyCode)))
+        for (const unsigned group : { unsigned(state.group), 0U, 1U, 2U, 3U })
+            for (unsigned code = kFirstKeyCode; code < 256; ++code)
+                if (XkbKeycodeToKeysym(m_display, KeyCode(code), group, 0) == wanted)
+                    return int(code);
+    const std::optional<uint32_t> input = inputCode(keyCode);
+    return input ? int(*input + kFirstKeyCode) : 0;
+}
+
+uint64_t KeyEventsX11::heldFlags() const
+{
+    uint64_t flags = 0;
+    for (size_t code = 0; code < m_held.size(); ++code)
+        if (m_held[code])
+            flags |= modifierFlag(virtualKeyOf(int(code)));
+    return flags;
+}
+
+}
+
+std::unique_ptr<KeyEvents> openKeyEventsX11()
+{
+    Display* const display = XOpenDisplay(nullptr);
+    return display ? std::make_unique<KeyEventsX11>(display) : nullptr;
+}
+
+}
