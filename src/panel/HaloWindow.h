@@ -1,13 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
-#include <vector>
 
-#include <QImage>
-#include <QRectF>
+#include <QElapsedTimer>
 
-#include "foundation/Color.h"
-#include "foundation/Prefs.h"
+#include "panel/HaloFrame.h"
+#include "platform/MainLoop.h"
+#include "platform/Notifications.h"
 
 class HaloView;
 
@@ -15,44 +15,70 @@ class HaloView;
 // a wave that follows the microphone, a quiet sign of work, a steady light while text is read.
 class HaloWindow {
 public:
-    static constexpr double kHeight = 110;
     static constexpr Color kRecordRed = Color::bytes(0xFF, 0x53, 0x48);
     static constexpr Color kReadBlue = Color::bytes(0x3C, 0x7A, 0xFF);
     static constexpr double kWorkingOpacity = 0.25;
     static constexpr double kSweepSpeed = 1260;     // points a second
-    static constexpr double kSpinnerPeriod = 1.4;
-    static constexpr double kChipBottom = 28;
 
     HaloWindow();
     ~HaloWindow();
 
     void tint(const Color& color);
-    void show();                                    // listening, until told otherwise
+    void show();     // listening, until told otherwise
     void hide();
+
+    // Each tells what goes on now; none shows a hidden glow.
     void setAmplitude(float level);
     void setSteady(double value);
     void setWorking();
     HaloWorkingStyle workingStyle = HaloWorkingStyle::Spinner;
-    bool isShown() const;
 
-    // One still frame. `phase` is a fraction of a cycle.
-    struct Still {
-        double width = 600;
-        double opacity = 1;
-        Color over;
-        std::optional<HaloWorkingStyle> indicator;
-        double phase = 0;
-        std::optional<double> listeningLevel;
-    };
-    QImage render(const Still& still);
+    bool isShown() const { return m_shown; }
+    bool isMoving() const { return m_timer != nullptr; }
+    HaloFrame frame() const;
+
+    // Shows it as on such a screen, without a window.
+    void stage(const QRectF& screen, const QRectF& visible);
+    std::optional<bool> standsStill;     // in place of the user's wish for all programs
 
     static double opacity(double level) { return 0.68 + 0.32 * level; }
     static double sweepDuration(double width) { return width / kSweepSpeed; }
     static double chipBottom(const QRectF& screen, const QRectF& visible);
-    static std::vector<QPointF> wavePoints(double width, double level, double phase);
-
-    HaloView& view() const { return *m_view; }      // its state, for checks
 
 private:
-    HaloView* m_view;
+    enum class Activity { Listening, Working, Steady };
+
+    // A value on its way to another.
+    struct Fade {
+        double from = 0;
+        double to = 0;
+        double begun = 0;
+        double seconds = 0;
+
+        double at(double now) const;
+        bool isOver(double now) const { return now >= begun + seconds; }
+    };
+
+    double now() const { return double(m_clock.nsecsElapsed()) / 1e9; }
+    void fade(Fade& fade, double to, double seconds) const { fade = { fade.at(now()), to, now(), seconds }; }
+    bool isStill() const;
+    void listen();
+    void move();
+    void tick();
+    void placeOnScreen();
+
+    Color m_tint = kRecordRed;
+    bool m_shown = false;
+    Activity m_activity = Activity::Listening;
+    HaloWorkingStyle m_indicator = HaloWorkingStyle::Off;
+    double m_level = 0;
+    double m_since = 0;     // when the activity began
+    double m_width = 0;
+    double m_chipBottom = HaloFrame::kChipBottom;
+    Fade m_visibility, m_light, m_indicatorLight;
+
+    QElapsedTimer m_clock;
+    std::unique_ptr<platform::RepeatingTimer> m_timer;
+    platform::Observation m_wishes, m_desktop;
+    std::unique_ptr<HaloView> m_view;
 };
