@@ -67,7 +67,7 @@ constexpr Mode kModes[] = {
     { "--mic-restart-test", Given::Anywhere, Builds::All, nullptr },
     { "--live-plan-test", Given::Anywhere, Builds::All, nullptr },
     { "--live-sim", Given::Anywhere, Builds::All, nullptr },
-    { "--tap-stall-test", Given::Anywhere, Builds::All, nullptr },
+    { "--tap-stall-test", Given::Anywhere, Builds::All, tapStallTest },
     { "--dictate", Given::Anywhere, Builds::All, nullptr },
 };
 

@@ -27,6 +27,9 @@ int installExtra(const Arguments& arguments);
 int catalogRefreshTest(const Arguments& arguments);
 int syncSettings(const Arguments& arguments);
 
+// KeyModes.cpp
+int tapStallTest(const Arguments& arguments);
+
 // SettingsModes.cpp
 int paths(const Arguments& arguments);
 int prefsCheck(const Arguments& arguments);

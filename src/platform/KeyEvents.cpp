@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include <QThread>
-#include <QTimer>
-
 namespace platform {
 
 KeyEvents& KeyEvents::shared()
@@ -15,28 +12,6 @@ KeyEvents& KeyEvents::shared()
         return (x11 ? std::move(x11) : openKeyEventsInProcess()).release();
     }();
     return *events;
-}
-
-KeyEvents::KeyEvents()
-{
-    auto* const thread = new QThread;
-    thread->setObjectName("event-taps");
-    m_context.moveToThread(thread);
-    thread->start();
-}
-
-void KeyEvents::runAndWait(const Task& task)
-{
-    if (m_context.thread() == QThread::currentThread())
-        return task();
-    QMetaObject::invokeMethod(&m_context, task, Qt::BlockingQueuedConnection);
-}
-
-void KeyEvents::after(double seconds, Task task)
-{
-    QMetaObject::invokeMethod(&m_context, [this, seconds, task = std::move(task)]() mutable {
-        QTimer::singleShot(int(seconds * 1000), &m_context, std::move(task));
-    });
 }
 
 void KeyEvents::add(KeyTap* tap)

@@ -5,10 +5,11 @@
 #include <optional>
 #include <vector>
 
-#include <QObject>
 #include <QString>
 
+#include "platform/KeyReceiver.h"
 #include "platform/KeyTap.h"
+#include "platform/LoopThread.h"
 
 namespace platform {
 
@@ -27,14 +28,15 @@ public:
     // The desktop's keyboard; without any display a bus inside the program.
     static KeyEvents& shared();
 
-    KeyEvents();
     virtual ~KeyEvents() = default;
 
-    void runAndWait(const Task& task);
-    void after(double seconds, Task task);
+    LoopThread& thread() { return m_thread; }
 
     // Why there is no trust, if so. Any thread.
     virtual std::optional<QString> problem() const { return std::nullopt; }
+
+    // The program in front.
+    virtual std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) = 0;
 
     // The rest runs on the thread of the taps.
     void add(KeyTap* tap);     // valid afterwards, unless another program holds its shortcut
@@ -57,11 +59,15 @@ protected:
 private:
     KeyTap* taker(const Shortcut& shortcut) const;
 
+    LoopThread m_thread { "event-taps" };
     std::vector<KeyTap*> m_taps;
 };
 
 // None when no display answers.
 std::unique_ptr<KeyEvents> openKeyEventsX11();
 std::unique_ptr<KeyEvents> openKeyEventsInProcess();
+
+// A window of its own that has the keyboard.
+std::unique_ptr<KeyReceiver> openKeyReceiverX11(KeyTap::Handler handler);
 
 }

@@ -5,9 +5,14 @@ namespace platform {
 
 namespace {
 
-// Without a display only the program itself presses keys.
+// Without a display only the program itself presses keys, and only it gets them.
 class KeyEventsInProcess : public KeyEvents {
 public:
+    std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) override
+    {
+        return std::make_unique<Receiver>(*this, std::move(handler));
+    }
+
     bool post(const KeyStroke& stroke) override
     {
         using Type = KeyEvent::Type;
@@ -21,12 +26,31 @@ public:
     }
 
 private:
+    class Receiver : public KeyReceiver {
+    public:
+        Receiver(KeyEventsInProcess& events, KeyTap::Handler handler)
+            : m_events(events)
+        {
+            m_events.thread().runAndWait([&] { m_events.m_front = std::move(handler); });
+        }
+        ~Receiver() override
+        {
+            m_events.thread().runAndWait([this] { m_events.m_front = nullptr; });
+        }
+
+    private:
+        KeyEventsInProcess& m_events;
+    };
+
     void pass(const KeyEvent& event)
     {
         tellListeners(event);
-        if (event.type == KeyEvent::Type::KeyDown)
-            tellTaker(event);
+        const bool isTaken = event.type == KeyEvent::Type::KeyDown && tellTaker(event);
+        if (!isTaken && m_front)
+            m_front(event);
     }
+
+    KeyTap::Handler m_front;     // the receiver opened last
 };
 
 }

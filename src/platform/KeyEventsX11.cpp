@@ -2,34 +2,17 @@
 #include <deque>
 #include <utility>
 
-#include <QSocketNotifier>
-
 #include "platform/KeyEvents.h"
 #include "platform/KeyTable.h"
+#include "platform/KeyTableX11.h"
 
 #include <X11/XKBlib.h>
-#include <X11/Xlib.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/XTest.h>
-#include <X11/keysym.h>
 
 namespace platform {
 
 namespace {
-
-constexpr uint32_t kFirstKeyCode = 8;     // X11's key codes are the input codes from here on
-
-struct Modifier {
-    KeyFlag flag;
-    KeySym key;
-};
-
-constexpr Modifier kModifiers[] = {
-    { kControlFlag, XK_Control_L },
-    { kShiftFlag, XK_Shift_L },
-    { kOptionFlag, XK_Alt_L },
-    { kCommandFlag, XK_Super_L },
-};
 
 int errors = 0;
 Display* own = nullptr;
@@ -44,17 +27,12 @@ int countError(Display* display, XErrorEvent* error)
     return 0;
 }
 
-int64_t virtualKeyOf(int code)
-{
-    return virtualKey(uint32_t(code) - kFirstKeyCode).value_or(kUnknownKey);
-}
-
 class KeyEventsX11 : public KeyEvents {
 public:
     explicit KeyEventsX11(Display* display)
         : m_display(display)
     {
-        runAndWait([this] { start(); });
+        thread().runAndWait([this] { start(); });
     }
 
     std::optional<QString> problem() const override
@@ -62,6 +40,11 @@ public:
         if (m_isUsable)
             return std::nullopt;
         return "Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.";
+    }
+
+    std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) override
+    {
+        return openKeyReceiverX11(std::move(handler));
     }
 
     bool grab(const Shortcut& shortcut) override;
@@ -86,7 +69,7 @@ private:
     std::optional<Moved> takeMoved(const XIRawEvent& event);
     void move(int code, bool down, const KeyStroke* stroke = nullptr);
     void move(const Keys& codes, bool down);
-    int codeOf(int64_t keyCode) const;
+    int codeWriting(int64_t keyCode) const;
     uint64_t heldFlags() const;
     std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
 
@@ -123,12 +106,11 @@ void KeyEventsX11::start()
     for (size_t code = 0; code < m_held.size(); ++code)
         m_held[code] = down[code / 8] >> (code % 8) & 1;
 
-    auto* const notifier = new QSocketNotifier(ConnectionNumber(m_display), QSocketNotifier::Read, &m_context);
-    QObject::connect(notifier, &QSocketNotifier::activated, &m_context, [this, notifier] {
-        readEvents();
-        notifier->setEnabled(m_isUsable);
-    });
     m_isUsable = true;
+    thread().watch(ConnectionNumber(m_display), [this] {
+        readEvents();
+        return m_isUsable.load();
+    });
 }
 
 void KeyEventsX11::readEvents()
@@ -172,7 +154,7 @@ void KeyEventsX11::keyMoved(const XIRawEvent& event)
     if (down)
         m_freshPress = event.detail;
 
-    KeyEvent told { .keyCode = virtualKeyOf(event.detail), .flags = heldFlags(), .characters = {} };
+    KeyEvent told { .keyCode = x11::virtualKeyOf(event.detail), .flags = heldFlags(), .characters = {} };
     if (own) {
         told.keyCode = own->stroke->shortcut.keyCode;
         told.flags = own->stroke->shortcut.flags;
@@ -198,11 +180,9 @@ void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
 {
     if (std::exchange(m_freshPress, 0) != int(event.keycode))
         return;
-    KeyEvent pressed { .keyCode = virtualKeyOf(int(event.keycode)), .characters = {} };
-    for (const auto& [flag, key] : kModifiers)
-        if (event.state & XkbKeysymToModifiers(m_display, key))
-            pressed.flags |= flag;
-    tellTaker(pressed);
+    tellTaker({ .keyCode = x11::virtualKeyOf(int(event.keycode)),
+        .flags = x11::flagsOf(m_display, event.state),
+        .characters = {} });
 }
 
 // The states of the keyboard in which the shortcut counts: with and without Caps Lock and Num Lock. Empty when a
@@ -210,7 +190,7 @@ void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
 std::vector<XIGrabModifiers> KeyEventsX11::grabbedStates(const Shortcut& shortcut) const
 {
     unsigned state = 0;
-    for (const auto& [flag, key] : kModifiers) {
+    for (const auto& [flag, key] : x11::kModifiers) {
         const unsigned modifier = shortcut.flags & flag ? XkbKeysymToModifiers(m_display, key) : 0;
         if (shortcut.flags & flag && !modifier)
             return {};
@@ -226,10 +206,9 @@ std::vector<XIGrabModifiers> KeyEventsX11::grabbedStates(const Shortcut& shortcu
 bool KeyEventsX11::grab(const Shortcut& shortcut)
 {
     std::vector<XIGrabModifiers> states = grabbedStates(shortcut);
-    const std::optional<uint32_t> input = inputCode(shortcut.keyCode);
-    if (!input || states.empty())
+    const int code = x11::codeOf(shortcut.keyCode), count = int(states.size());
+    if (!code || states.empty())
         return false;
-    const int code = int(*input + kFirstKeyCode), count = int(states.size());
     const Window root = DefaultRootWindow(m_display);
 
     // Grabs of the old and of the new kind do not see each other; some desktops hold their shortcuts by the new one.
@@ -253,8 +232,7 @@ bool KeyEventsX11::grab(const Shortcut& shortcut)
 void KeyEventsX11::ungrab(const Shortcut& shortcut)
 {
     for (const XIGrabModifiers& state : grabbedStates(shortcut))
-        XUngrabKey(m_display, int(*inputCode(shortcut.keyCode) + kFirstKeyCode), unsigned(state.modifiers),
-            DefaultRootWindow(m_display));
+        XUngrabKey(m_display, x11::codeOf(shortcut.keyCode), unsigned(state.modifiers), DefaultRootWindow(m_display));
     catchUp();
 }
 
@@ -262,13 +240,13 @@ void KeyEventsX11::ungrab(const Shortcut& shortcut)
 bool KeyEventsX11::post(const KeyStroke& stroke)
 {
     const auto& [keyCode, flags] = stroke.shortcut;
-    const int code = codeOf(keyCode);
+    const int code = codeWriting(keyCode);
     if (!code)
         return false;
     catchUp();
     const Keys lifted = m_held;
     Keys modifiers;
-    for (const auto& [flag, key] : kModifiers)
+    for (const auto& [flag, key] : x11::kModifiers)
         if (flags & flag & ~modifierFlag(keyCode))
             modifiers.set(XKeysymToKeycode(m_display, key));
 
@@ -284,7 +262,7 @@ bool KeyEventsX11::post(const KeyStroke& stroke)
     // Only what is still held goes down again, and what the user lets go at this very moment must not stay down.
     Keys restored;
     for (size_t held = 0; held < lifted.size(); ++held)
-        restored[held] = lifted[held] && m_held[held] && modifierFlag(virtualKeyOf(int(held)));
+        restored[held] = lifted[held] && m_held[held] && modifierFlag(x11::virtualKeyOf(int(held)));
     move(restored, true);
     catchUp();
     move(restored & ~m_held, false);
@@ -306,17 +284,16 @@ void KeyEventsX11::move(int code, bool down, const KeyStroke* stroke)
 }
 
 // Letters are looked for where the user's layout has them: on the active one, then on the others.
-int KeyEventsX11::codeOf(int64_t keyCode) const
+int KeyEventsX11::codeWriting(int64_t keyCode) const
 {
     XkbStateRec state {};
     XkbGetState(m_display, XkbUseCoreKbd, &state);
     if (const KeySym wanted = KeySym(letter(keyCode)))
         for (const unsigned group : { unsigned(state.group), 0U, 1U, 2U, 3U })
-            for (unsigned code = kFirstKeyCode; code < 256; ++code)
+            for (int code = x11::kFirstCode; code < 256; ++code)
                 if (XkbKeycodeToKeysym(m_display, KeyCode(code), group, 0) == wanted)
-                    return int(code);
-    const std::optional<uint32_t> input = inputCode(keyCode);
-    return input ? int(*input + kFirstKeyCode) : 0;
+                    return code;
+    return x11::codeOf(keyCode);
 }
 
 uint64_t KeyEventsX11::heldFlags() const
@@ -324,7 +301,7 @@ uint64_t KeyEventsX11::heldFlags() const
     uint64_t flags = 0;
     for (size_t code = 0; code < m_held.size(); ++code)
         if (m_held[code])
-            flags |= modifierFlag(virtualKeyOf(int(code)));
+            flags |= modifierFlag(x11::virtualKeyOf(int(code)));
     return flags;
 }
 

@@ -23,7 +23,7 @@ std::shared_ptr<KeyTap> KeyTap::start(Handler handler, std::optional<Shortcut> s
     if (!isTrusted())
         return nullptr;
     std::shared_ptr<KeyTap> tap(new KeyTap(std::move(handler), shortcut));
-    KeyEvents::shared().runAndWait([&] { KeyEvents::shared().add(tap.get()); });
+    KeyEvents::shared().thread().runAndWait([&] { KeyEvents::shared().add(tap.get()); });
     return tap->isValid() ? tap : nullptr;
 }
 
@@ -40,12 +40,12 @@ std::shared_ptr<KeyTap> KeyTap::take(const Shortcut& shortcut, Handler handler)
 void KeyTap::invalidate()
 {
     if (isValid())
-        KeyEvents::shared().runAndWait([this] { KeyEvents::shared().remove(this); });
+        KeyEvents::shared().thread().runAndWait([this] { KeyEvents::shared().remove(this); });
 }
 
 void onTapThreadAfter(double seconds, Task task)
 {
-    KeyEvents::shared().after(seconds, std::move(task));
+    KeyEvents::shared().thread().after(seconds, std::move(task));
 }
 
 std::optional<QString> trustProblem()
@@ -60,13 +60,32 @@ bool isTrusted()
     return !trustProblem();
 }
 
-bool pressKey(int64_t keyCode, uint64_t flags, int64_t userData)
+namespace {
+
+bool post(const KeyStroke& stroke)
 {
     if (!isTrusted())
         return false;
     bool posted = false;
-    KeyEvents::shared().runAndWait([&] { posted = KeyEvents::shared().post({ { keyCode, flags }, userData }); });
+    KeyEvents::shared().thread().runAndWait([&] { posted = KeyEvents::shared().post(stroke); });
     return posted;
+}
+
+}
+
+bool pressKey(int64_t keyCode, uint64_t flags, int64_t userData)
+{
+    return post({ { keyCode, flags }, userData });
+}
+
+bool moveKey(int64_t keyCode, bool down, uint64_t flags, int64_t userData)
+{
+    return post({ { keyCode, flags }, userData, down, !down });
+}
+
+std::unique_ptr<KeyReceiver> KeyReceiver::open(KeyTap::Handler handler)
+{
+    return KeyEvents::shared().openReceiver(std::move(handler));
 }
 
 bool canGrabShortcut(int64_t keyCode, uint64_t flags)
@@ -76,7 +95,7 @@ bool canGrabShortcut(int64_t keyCode, uint64_t flags)
         return true;
     bool isFree = false;
     KeyEvents& events = KeyEvents::shared();
-    events.runAndWait([&] {
+    events.thread().runAndWait([&] {
         isFree = !events.isTaken(shortcut) && events.grab(shortcut);
         if (isFree)
             events.ungrab(shortcut);

@@ -1,0 +1,78 @@
+#include "dictation/HotkeyMonitor.h"
+
+#include <utility>
+
+#include "foundation/EventTapThread.h"
+#include "foundation/Log.h"
+#include "foundation/Tell.h"
+#include "platform/KeyPosting.h"
+#include "platform/Trust.h"
+
+using Type = platform::KeyEvent::Type;
+
+HotkeyMonitor::~HotkeyMonitor()
+{
+    stop();
+}
+
+bool HotkeyMonitor::start()
+{
+    if (isActive())
+        return true;
+    stop();
+    if (!platform::isTrusted())
+        return false;
+    m_tap = platform::KeyTap::listen([this, life = std::weak_ptr(m_life)](const platform::KeyEvent& event) {
+        platform::onMain([this, life, event, seen = Clock::now()] {
+            if (!life.expired())
+                handle(event, seen);
+        });
+    });
+    if (!m_tap) {
+        Log::write("hotkey: event tap creation failed (Accessibility not granted yet)");
+        return false;
+    }
+    EventTapThread::shared().add(m_tap);
+    return true;
+}
+
+void HotkeyMonitor::stop()
+{
+    if (m_tap)
+        EventTapThread::shared().remove(std::exchange(m_tap, nullptr));
+}
+
+void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen)
+{
+    if (event.userData == platform::kTypedByProgram)
+        return;
+    if (event.type == Type::LeftMouseDown) {
+        tell(onInput);
+        tell(onClick);
+        return;
+    }
+    const KeyCombo voiceKey = key();
+    if (event.keyCode == voiceKey.keyCode) {
+        // The flag also stands for the other key of the pair: with that one held it outlives the release.
+        const bool isDown =
+            voiceKey.isModifier() ? !m_isHeld && event.flags & voiceKey.heldFlag() : event.type == Type::KeyDown;
+        return voiceKeyMoved(isDown, seen);
+    }
+    if (event.type != Type::KeyDown)
+        return;
+    constexpr int64_t kEscape = 53;
+    tell(onInput);
+    if (event.keyCode == kEscape && (m_isHeld || takeActive))
+        tell(onEscape);
+    else
+        tell(onKey, event.keyCode);
+}
+
+void HotkeyMonitor::voiceKeyMoved(bool isDown, std::optional<Clock::time_point> seen)
+{
+    if (isDown == std::exchange(m_isHeld, isDown))
+        return;
+    if (!isDown)
+        lastReleaseAt = seen;
+    tell(isDown ? onPress : onRelease);
+}
