@@ -12,6 +12,9 @@ void prefsDecoding();
 void settingsFiles();
 void voices();
 void voicePicker();
+void appleVoiceEnd();
+void appleVoiceAudio();
+void appleVoiceWords();
 void readerRenderStall();
 void readerChanges();
 void displayLanguage();
@@ -20,7 +23,9 @@ void homeHistory();
 void readerBarButtons();
 void shortcutRecorder();
 void appleRespelling();
+void highlightGaps();
 void highlightColor();
+void kokoroWords();
 void updateIndicator();
 void enginePid();
 void engineStates();
@@ -41,6 +46,9 @@ inline constexpr void (*kInOrder[])() = {
     settingsFiles,
     voices,
     voicePicker,
+    appleVoiceEnd,
+    appleVoiceAudio,
+    appleVoiceWords,
     readerRenderStall,
     readerChanges,
     displayLanguage,
@@ -49,7 +57,9 @@ inline constexpr void (*kInOrder[])() = {
     readerBarButtons,
     shortcutRecorder,
     appleRespelling,
+    highlightGaps,
     highlightColor,
+    kokoroWords,
     updateIndicator,
     enginePid,
     engineStates,
