@@ -23,10 +23,10 @@ public:
         return at < 0 || at + place >= m_arguments.size() ? std::nullopt : std::optional(m_arguments[at + place]);
     }
 
-    // The argument after the flag, unless it is a flag itself.
-    std::optional<QString> text(const QString& flag) const
+    // The argument `place` places after the flag, unless it is a flag itself.
+    std::optional<QString> text(const QString& flag, int place = 1) const
     {
-        const std::optional<QString> next = value(flag);
+        const std::optional<QString> next = value(flag, place);
         return next && next->startsWith("--") ? std::nullopt : next;
     }
 

@@ -14,6 +14,10 @@ Run find(const Arguments& arguments);
 int clean(const Arguments& arguments);
 int routeTest(const Arguments& arguments);
 
+// SoundModes.cpp
+int appleVoiceTest(const Arguments& arguments);
+int stitchTest(const Arguments& arguments);
+
 // HomePictures.cpp
 int voicePickerPng(const Arguments& arguments);
 int homePng(const Arguments& arguments);

@@ -8,7 +8,6 @@
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/SystemVoices.h"
-#include "platform/SpeechSynthesis.h"
 #include "reading/Stitcher.h"
 
 namespace {
@@ -23,6 +22,8 @@ double secondsSince(std::chrono::steady_clock::time_point moment)
 }
 
 }
+
+decltype(AppleVoice::synthesize) AppleVoice::synthesize = platform::speech::speak;
 
 QString AppleVoiceError::description() const
 {
@@ -76,7 +77,7 @@ void AppleVoice::run(const QString& text, const QString& voiceID, double speed, 
             self->finishSynthesis();
         }
     };
-    platform::speech::speak(text, voiceID, rate(speed), std::move(listener));
+    synthesize(text, voiceID, rate(speed), std::move(listener));
 }
 
 float AppleVoice::rate(double speed)

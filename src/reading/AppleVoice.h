@@ -14,6 +14,7 @@
 #include "foundation/TextRange.h"
 #include "platform/SerialQueue.h"
 #include "platform/Sound.h"
+#include "platform/SpeechSynthesis.h"
 
 // A word of a spoken text and the second at which it begins.
 struct WordMark {
@@ -74,6 +75,10 @@ public:
     // Holds itself until a second after the result.
     void run(const QString& text, const QString& voiceID, double speed, Completion completion);
 
+    // The synthesiser; a check may put another in its place.
+    static std::function<void(const QString& text, const QString& voice, float rate, platform::speech::Listener)>
+        synthesize;
+
     // What the synthesiser calls, for checks that play its part.
     static std::shared_ptr<AppleVoice> byHand(Completion completion);
     void feed(platform::Sound buffer);
@@ -93,7 +98,7 @@ private:
     void deliver(Result result);
 
     const EndSignalTest m_endTest;
-    platform::SerialQueue m_queue;      // everything below changes only there
+    platform::SerialQueue m_queue;     // everything below changes only there
     std::unique_ptr<platform::SerialQueue> m_heldBack;
     std::vector<platform::Sound> m_buffers;
     qint64 m_frames = 0;
