@@ -36,7 +36,7 @@ constexpr Mode kModes[] = {
     { "--terms-check", Given::Anywhere, Builds::All, nullptr },
     { "--voice-picker-png", Given::WithValue, Builds::All, voicePickerPng },
     { "--welcome-png", Given::WithValue, Builds::All, nullptr },
-    { "--menubar-png", Given::WithValue, Builds::Development, nullptr },
+    { "--menubar-png", Given::WithValue, Builds::Development, menubarPng },
     { "--halo-png", Given::WithValue, Builds::Development, nullptr },
     { "--connect-pill-png", Given::WithValue, Builds::Development, nullptr },
     { "--connect-consent-png", Given::WithValue, Builds::Development, nullptr },

@@ -17,6 +17,8 @@ int routeTest(const Arguments& arguments);
 // SoundModes.cpp
 int appleVoiceTest(const Arguments& arguments);
 int stitchTest(const Arguments& arguments);
+// IconPictures.cpp
+int menubarPng(const Arguments& arguments);
 
 // HomePictures.cpp
 int voicePickerPng(const Arguments& arguments);

@@ -1,10 +1,20 @@
-#include <cstdio>
-
 #include <QApplication>
 
 #include "cli/Modes.h"
 #include "panel/ControlStyle.h"
 #include "platform/Processes.h"
+#include "shell/Application.h"
+
+namespace {
+
+// Under Wayland the program's windows are those of an X11 session; without any display they stay off-screen.
+void chooseDisplay()
+{
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", qEnvironmentVariableIsEmpty("DISPLAY") ? "offscreen" : "xcb");
+}
+
+}
 
 int main(int count, char** values)
 {
@@ -13,13 +23,11 @@ int main(int count, char** values)
         given += QString::fromLocal8Bit(values[index]);
     const Arguments arguments(given);
 
-    if (const Modes::Run mode = Modes::find(arguments)) {
-        if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-            qputenv("QT_QPA_PLATFORM", "offscreen");
-        const QApplication application(count, values);
-        ControlStyle::install();
-        platform::endProcess(mode(arguments));
-    }
-    std::fputs("The application does not exist yet.\n", stderr);
-    return 1;
+    chooseDisplay();
+    const Modes::Run mode = Modes::find(arguments);
+    if (!mode)
+        return runApplication(count, values);
+    const QApplication application(count, values);
+    ControlStyle::install();
+    platform::endProcess(mode(arguments));
 }

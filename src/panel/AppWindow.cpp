@@ -152,6 +152,12 @@ void AppWindow::setBehavior(int bits)
         platform::desktop::showOnAllDesktops(*this, bits & OnAllDesktops);
 }
 
+void AppWindow::setInTaskBar(bool shown)
+{
+    m_inTaskBar = shown;
+    platform::desktop::showInTaskBar(*this, shown);
+}
+
 void AppWindow::orderFront(bool takeKeyboard)
 {
     platform::desktop::bringForward(*this, takeKeyboard);
@@ -209,6 +215,8 @@ void AppWindow::moveEvent(QMoveEvent*)
 void AppWindow::showEvent(QShowEvent*)
 {
     m_rounded = platform::desktop::hasCompositor();     // else the corners would be black
+    if (!m_inTaskBar)
+        platform::desktop::showInTaskBar(*this, false);
 }
 
 void AppWindow::closeEvent(QCloseEvent* event)

@@ -40,6 +40,8 @@ public:
     void setBehavior(int bits);
     int behavior() const { return m_behavior; }
 
+    void setInTaskBar(bool shown);
+
     // "light" or "dark" for this window alone; anything else follows the program.
     void setAppearance(const QString& setting) { Appearances::use(*this, setting); }
 
@@ -83,6 +85,7 @@ private:
     bool m_rounded = false;
     Level m_level = Level::Normal;
     int m_behavior = 0;
+    bool m_inTaskBar = true;
     Color m_background = SystemColor::kWindowBackground;
     QVariantAnimation m_animation;
 };

@@ -11,6 +11,9 @@ namespace platform::desktop {
 void keepAbove(QWidget& window, bool above);
 void showOnAllDesktops(QWidget& window, bool all);
 
+// Lists the window in the task bar or not. To be said again each time it is shown, when that event comes.
+void showInTaskBar(QWidget& window, bool shown);
+
 // Shows the window on the current desktop, above the others, with or without the keyboard.
 void bringForward(QWidget& window, bool takeKeyboard);
 

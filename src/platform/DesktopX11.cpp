@@ -105,6 +105,18 @@ void platform::desktop::showOnAllDesktops(QWidget& window, bool all)
         XDeleteProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"));
 }
 
+void platform::desktop::showInTaskBar(QWidget& window, bool shown)
+{
+    if (!display() || !window.internalWinId())
+        return;
+    constexpr long kRemove = 0, kAdd = 1;
+    const Atom skip = atom("_NET_WM_STATE_SKIP_TASKBAR");
+    ask(window.internalWinId(), "_NET_WM_STATE", { shown ? kRemove : kAdd, long(skip), 0 });
+    if (!shown)     // a window that is not on the screen yet
+        XChangeProperty(display(), window.internalWinId(), atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeAppend,
+            reinterpret_cast<const unsigned char*>(&skip), 1);
+}
+
 void platform::desktop::bringForward(QWidget& window, bool takeKeyboard)
 {
     const bool elsewhere = window.isVisible() && !isOnCurrentDesktop(window);

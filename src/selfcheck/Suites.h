@@ -27,6 +27,7 @@ void highlightGaps();
 void highlightColor();
 void kokoroWords();
 void updateIndicator();
+void statusItem();
 void enginePid();
 void engineStates();
 void engineProcess();
@@ -61,6 +62,7 @@ inline constexpr void (*kInOrder[])() = {
     highlightColor,
     kokoroWords,
     updateIndicator,
+    statusItem,
     enginePid,
     engineStates,
     engineProcess,

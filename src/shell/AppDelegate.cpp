@@ -105,6 +105,7 @@ void AppDelegate::launch(const StartArguments& arguments)
     Supervisor::shared().onChange = [this] { refreshHome(); };
     Appearances::useForProgram(m_prefs.appearance);
     m_panel.setAppearance(m_prefs.appearance);
+    m_panel.setInTaskBar(m_prefs.showInDock);
     m_panel.setWindowOpacity(m_prefs.panelOpacity);
     m_panel.setReadingHighlight(ReadingHighlight::resolve(m_prefs.highlightColor));
 
@@ -207,6 +208,8 @@ void AppDelegate::push(const Prefs& next)
         Appearances::useForProgram(m_prefs.appearance);
         m_panel.setAppearance(m_prefs.appearance);
     }
+    if (changed(&Prefs::showInDock))
+        m_panel.setInTaskBar(m_prefs.showInDock);
     if (changed(&Prefs::textScale))
         m_reading.renderAgain();
     if (changed(&Prefs::halo))

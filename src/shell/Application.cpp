@@ -3,8 +3,11 @@
 #include <cstdio>
 
 #include <QApplication>
+#include <QIcon>
 
 #include "foundation/AppPaths.h"
+#include "panel/ControlStyle.h"
+#include "platform/Bundle.h"
 #include "platform/Signals.h"
 #include "platform/SingleInstance.h"
 #include "shell/AppDelegate.h"
@@ -23,7 +26,9 @@ int runApplication(int argc, char** argv)
     QApplication application(argc, argv);
     application.setApplicationName("Quorvane");
     application.setDesktopFileName(kBundleID);
+    application.setWindowIcon(QIcon(platform::bundle::resource("resources/quorvane.svg").value_or(QString())));
     application.setQuitOnLastWindowClosed(false);
+    ControlStyle::install();
 
     AppDelegate delegate;
     platform::onTermination([&] { delegate.quit(); });

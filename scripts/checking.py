@@ -1,0 +1,42 @@
+"""What the checks in scripts/checks/ share."""
+
+import re
+import subprocess
+import sys
+import time
+from collections.abc import Callable
+from pathlib import Path
+from typing import NoReturn
+
+SOURCE = Path(__file__).resolve().parents[1]
+
+passed = failed = 0
+
+
+def check(name: str, holds: bool, detail: object = "") -> None:
+    global passed, failed
+    if holds:
+        passed += 1
+    else:
+        failed += 1
+        print(f"FAIL  {name} — {detail}")
+
+
+def finish() -> NoReturn:
+    print(f"{passed} passed, {failed} failed")
+    sys.exit(failed > 0)
+
+
+def wait_until(condition: Callable[[], bool], seconds: float = 10) -> bool:
+    deadline = time.monotonic() + seconds
+    while not condition():
+        if time.monotonic() > deadline:
+            return False
+        time.sleep(0.02)
+    return True
+
+
+def test_home(folder: Path) -> dict[str, str]:
+    """Prepares a home with an installed speech engine; the environment that goes with it."""
+    lines = subprocess.run([SOURCE / "scripts/test-home", folder], check=True, capture_output=True, text=True).stdout
+    return dict(re.findall(r"export (\w+)=(\S+)", lines))
