@@ -47,6 +47,13 @@ void empty(QLayout* layout)
     }
 }
 
+// The layout alone would show the view on the next turn only, and leave it out of its height until then.
+void addRow(QBoxLayout* list, QWidget* view)
+{
+    list->addWidget(view);
+    view->show();
+}
+
 QBoxLayout* withMargins(QBoxLayout* layout, int left, int top, int right, int bottom, int spacing)
 {
     layout->setContentsMargins(left, top, right, bottom);
@@ -146,22 +153,22 @@ void HomeView::refreshRows()
 {
     empty(m_rows);
     if (m_state.updateTitle)
-        m_rows->addWidget(updateRow(*m_state.updateTitle));
+        addRow(m_rows, updateRow(*m_state.updateTitle));
     if (m_state.installing)
-        m_rows->addWidget(new WrappingLabel(
+        addRow(m_rows, new WrappingLabel(
             m_state.installDetail.value_or(
                 L("Downloading the voice and speech models. This happens once and takes a few minutes.")),
             { .size = 11.5 }, Paper::body));
     if (m_state.needsAccessibility)
-        m_rows->addWidget(grantRow("lock.shield", L("Accessibility"), Permission::Accessibility));
+        addRow(m_rows, grantRow("lock.shield", L("Accessibility"), Permission::Accessibility));
     if (m_state.needsMicrophone)
-        m_rows->addWidget(grantRow("mic.slash", L("Microphone"), Permission::Microphone));
+        addRow(m_rows, grantRow("mic.slash", L("Microphone"), Permission::Microphone));
 
     auto* tiles = new QWidget;
     auto* layout = withMargins(new QHBoxLayout(tiles), 0, 0, 0, 0, 8);
     layout->addWidget(new ActionTile({ "mic", 15 }, L("Dictate"), m_state.dictateHint, m_state.dictateNote), 1);
     layout->addWidget(new ActionTile({ "speaker.wave.2", 15 }, L("Read aloud"), m_state.readHint, m_state.readNote), 1);
-    m_rows->addWidget(tiles);
+    addRow(m_rows, tiles);
 }
 
 QWidget* HomeView::updateRow(const QString& title)
@@ -225,16 +232,16 @@ QWidget* HomeView::historyHeading(HistoryKind kind, bool isEmpty)
 
 void HomeView::addHistory(HistoryKind kind, const std::vector<HistoryItem>& items)
 {
-    m_recentList->addWidget(historyHeading(kind, items.empty()));
+    addRow(m_recentList, historyHeading(kind, items.empty()));
     for (const HistoryItem& item : items | std::views::take(kShownItems)) {
-        m_recentList->addWidget(new RecentRow(item, kind, [this, kind, text = item.text] {
+        addRow(m_recentList, new RecentRow(item, kind, [this, kind, text = item.text] {
             tell(kind == HistoryKind::Dictations ? onCopy : onReplay, text);
         }));
     }
     if (items.empty()) {
         auto* hint = new WrappingLabel(texts(kind).empty, { .size = 11 }, Paper::dim);
         hint->setContentsMargins(6, 4, 6, 4);
-        m_recentList->addWidget(hint);
+        addRow(m_recentList, hint);
     }
 }
 
