@@ -15,13 +15,11 @@ public:
 
     bool post(const KeyStroke& stroke) override
     {
-        using Type = KeyEvent::Type;
         const auto& [keyCode, flags] = stroke.shortcut;
-        const bool isModifier = modifierFlag(keyCode) != 0;
         if (stroke.down)
-            pass({ isModifier ? Type::FlagsChanged : Type::KeyDown, keyCode, flags, stroke.userData, {} });
+            pass({ eventType(keyCode, true), keyCode, flags, stroke.userData, {} });
         if (stroke.up)
-            pass({ isModifier ? Type::FlagsChanged : Type::KeyUp, keyCode, flags, stroke.userData, {} });
+            pass({ eventType(keyCode, false), keyCode, flags, stroke.userData, {} });
         return true;
     }
 

@@ -14,17 +14,22 @@ namespace platform {
 
 namespace {
 
-int errors = 0;
+// Xlib ends the program for an error that nobody handles. Those of our connection are noted; the others keep their
+// handlers.
 Display* own = nullptr;
-XErrorHandler others = nullptr;
+int errors = 0;
+std::atomic<bool> isLost = false;
+XErrorHandler othersError = nullptr;
+XIOErrorHandler othersLoss = nullptr;
 
-// Xlib ends the program for an error that nobody handles. Ours are counted; the other connections keep their handler.
-int countError(Display* display, XErrorEvent* error)
+int noteError(Display* display, XErrorEvent* error)
 {
-    if (display != own)
-        return others(display, error);
-    ++errors;
-    return 0;
+    return display == own ? ++errors : othersError(display, error);
+}
+
+int noteLoss(Display* display)
+{
+    return display == own ? isLost = true : othersLoss(display);
 }
 
 class KeyEventsX11 : public KeyEvents {
@@ -37,7 +42,7 @@ public:
 
     std::optional<QString> problem() const override
     {
-        if (m_isUsable)
+        if (m_isUsable && !isLost)
             return std::nullopt;
         return "Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.";
     }
@@ -74,7 +79,7 @@ private:
     std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
 
     Display* const m_display;
-    std::atomic<bool> m_isUsable = false;
+    bool m_isUsable = false;
     int m_inputExtension = 0;
     Keys m_held;     // by the user, whatever the server was made to believe
     int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
@@ -84,9 +89,10 @@ private:
 void KeyEventsX11::start()
 {
     own = m_display;
-    others = XSetErrorHandler(countError);
+    othersError = XSetErrorHandler(noteError);
+    othersLoss = XSetIOErrorHandler(noteLoss);
     XSetIOErrorExitHandler(
-        m_display, [](Display*, void* self) { static_cast<KeyEventsX11*>(self)->m_isUsable = false; }, this);
+        m_display, [](Display*, void*) {}, nullptr);
 
     // Events come during other programs' grabs from XInput 2.1 on.
     int event = 0, error = 0, major = 2, minor = 2;
@@ -109,13 +115,13 @@ void KeyEventsX11::start()
     m_isUsable = true;
     thread().watch(ConnectionNumber(m_display), [this] {
         readEvents();
-        return m_isUsable.load();
+        return !isLost;
     });
 }
 
 void KeyEventsX11::readEvents()
 {
-    while (m_isUsable && XPending(m_display)) {
+    while (!isLost && XPending(m_display) > 0) {
         XEvent event;
         XNextEvent(m_display, &event);
         if (event.type == MappingNotify)
@@ -160,8 +166,7 @@ void KeyEventsX11::keyMoved(const XIRawEvent& event)
         told.flags = own->stroke->shortcut.flags;
         told.userData = own->stroke->userData;
     }
-    using Type = KeyEvent::Type;
-    told.type = modifierFlag(told.keyCode) ? Type::FlagsChanged : down ? Type::KeyDown : Type::KeyUp;
+    told.type = eventType(told.keyCode, down);
     tellListeners(told);
 }
 

@@ -1,4 +1,5 @@
 #include "platform/KeyEvents.h"
+#include "platform/KeyTable.h"
 #include "platform/KeyTableX11.h"
 
 namespace platform {
@@ -56,8 +57,9 @@ private:
             XNextEvent(m_display.get(), &event);
             if (event.type != KeyPress && event.type != KeyRelease)
                 continue;
-            m_handler({ event.type == KeyPress ? KeyEvent::Type::KeyDown : KeyEvent::Type::KeyUp,
-                x11::virtualKeyOf(int(event.xkey.keycode)), x11::flagsOf(m_display.get(), event.xkey.state), 0, {} });
+            const int64_t key = x11::virtualKeyOf(int(event.xkey.keycode));
+            m_handler({ eventType(key, event.type == KeyPress), key, x11::flagsOf(m_display.get(), event.xkey.state), 0,
+                {} });
         }
     }
 

@@ -6,8 +6,6 @@
 
 #include <linux/input-event-codes.h>
 
-#include "platform/Keys.h"
-
 namespace platform {
 
 namespace {
@@ -176,6 +174,12 @@ uint64_t modifierFlag(int64_t virtualKey)
     default:
         return 0;
     }
+}
+
+KeyEvent::Type eventType(int64_t virtualKey, bool isDown)
+{
+    using Type = KeyEvent::Type;
+    return modifierFlag(virtualKey) ? Type::FlagsChanged : isDown ? Type::KeyDown : Type::KeyUp;
 }
 
 }

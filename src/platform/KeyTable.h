@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "platform/Keys.h"
+
 // Where the program's virtual key codes meet this system's: its input event codes, which are 8 less than X11's.
 namespace platform {
 
@@ -14,5 +16,8 @@ char letter(int64_t virtualKey);
 
 // The flag (KeyFlag) that holds while this modifier key is down; 0 for all other keys.
 uint64_t modifierFlag(int64_t virtualKey);
+
+// What an event says of this key.
+KeyEvent::Type eventType(int64_t virtualKey, bool isDown);
 
 }

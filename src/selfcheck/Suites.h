@@ -22,6 +22,9 @@ void homeWidth();
 void homeHistory();
 void readerBarButtons();
 void shortcutRecorder();
+void readShortcut();
+void voiceKeyListener();
+void droppedTaps();
 void appleRespelling();
 void highlightGaps();
 void highlightColor();
@@ -57,6 +60,9 @@ inline constexpr void (*kInOrder[])() = {
     homeHistory,
     readerBarButtons,
     shortcutRecorder,
+    readShortcut,
+    voiceKeyListener,
+    droppedTaps,
     appleRespelling,
     highlightGaps,
     highlightColor,
