@@ -24,6 +24,10 @@ int menubarPng(const Arguments& arguments);
 int voicePickerPng(const Arguments& arguments);
 int homePng(const Arguments& arguments);
 
+// GlowModes.cpp
+int haloPng(const Arguments& arguments);
+int haloDemo(const Arguments& arguments);
+
 // EngineModes.cpp
 int voiceMenu(const Arguments& arguments);
 int appleOnlyVoices(const Arguments& arguments);

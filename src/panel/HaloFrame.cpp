@@ -57,23 +57,25 @@ std::array<QRgb, kShades> waveShades(const Color& tint)
 void paintWave(QPainter& painter, const Color& tint, const HaloFrame::Wave& wave, double width)
 {
     const double scale = painter.device()->devicePixelRatioF();
-    QImage image(int(std::ceil(width * scale)), int(HaloFrame::kHeight * scale), QImage::Format_ARGB32_Premultiplied);
-    image.setDevicePixelRatio(scale);
-
-    std::vector<float> steps(size_t(image.width()));     // shades for each pixel upwards
-    for (int x = 0; x < image.width(); x++) {
-        const double height = HaloFrame::waveHeight((x + 0.5) / image.width(), wave) * HaloFrame::kTallest * scale;
+    const int columns = int(std::ceil(width * scale));
+    std::vector<float> steps(static_cast<size_t>(columns));     // shades for each pixel upwards
+    double crest = 1;
+    for (int x = 0; x < columns; x++) {
+        const double height = HaloFrame::kTallest * scale * HaloFrame::waveHeight((x + 0.5) / columns, wave);
+        crest = std::max(crest, height);
         steps[size_t(x)] = float(kShades / std::max(height, 0.01));
     }
+
     const std::array<QRgb, kShades> shades = waveShades(tint);
-    for (int y = 0; y < image.height(); y++) {
-        auto* line = reinterpret_cast<QRgb*>(image.scanLine(image.height() - 1 - y));
-        for (int x = 0; x < image.width(); x++) {
-            const float shade = (float(y) + 0.5F) * steps[size_t(x)];
-            line[x] = shade < kShades ? shades[size_t(shade)] : 0;
-        }
+    const int rows = int(std::ceil(crest));
+    QImage image(columns, rows, QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(scale);
+    for (int y = 0; y < rows; y++) {
+        auto* line = reinterpret_cast<QRgb*>(image.scanLine(rows - 1 - y));
+        for (int x = 0; x < columns; x++)
+            line[x] = shades[size_t(std::min((float(y) + 0.5F) * steps[size_t(x)], kShades - 1.0F))];
     }
-    painter.drawImage(QPointF(0, 0), image);
+    painter.drawImage(QPointF(0, HaloFrame::kHeight - rows / scale), image);
 }
 
 void paintBand(QPainter& painter, const QRectF& band, double width)

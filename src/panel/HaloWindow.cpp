@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -50,8 +51,11 @@ protected:
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
-        if (m_solid)
-            painter.fillRect(rect(), m_frame.tint.resolved(Appearance::Light));
+        if (m_solid) {
+            painter.setOpacity(m_frame.opacity);
+            painter.fillRect(rect().adjusted(0, height() - int(HaloFrame::kChipBottom), 0, 0),
+                m_frame.tint.resolved(Appearance::Light));
+        }
         m_frame.paint(painter, width());
     }
 
@@ -64,47 +68,50 @@ HaloWindow::HaloWindow()
     : m_view(std::make_unique<HaloView>())
 {
     m_clock.start();
+    const auto placeAgain = [this] {
+        if (m_shown)
+            place();
+    };
+    platform::desktop::watchCurrentDesktop();
+    m_desktopChange = platform::observe(platform::desktop::kCurrentDesktopChanged, placeAgain);
+    QObject::connect(qApp, &QGuiApplication::primaryScreenChanged, m_view.get(), placeAgain);
+    m_wishChange = platform::observe(platform::desktop::kWishesChanged, [this] { move(); });
 }
 
 HaloWindow::~HaloWindow() = default;
 
-double HaloWindow::Fade::at(double now) const
-{
-    return isOver(now) ? to : from + (to - from) * std::max(0.0, now - begun) / seconds;
-}
-
-double HaloWindow::chipBottom(const QRectF& screen, const QRectF& visible)
-{
-    const double gap = visible.top() - screen.top();
-    return gap > 0 ? std::min(gap + 10, 80.0) : HaloFrame::kChipBottom;
-}
-
 void HaloWindow::tint(const Color& color)
 {
     m_tint = color;
-    tick();
+    draw();
 }
 
 void HaloWindow::show()
 {
-    m_indicator = HaloWorkingStyle::Off;
-    m_level = 0;
-    placeOnScreen();
-    if (!m_shown)
+    if (!place())
         return;
-    listen();
-    fade(m_visibility, 1, 0.18);
-    move();
-    m_view->hide();     // shown anew it lies above everything
+    appear();
     m_view->show();
     Log::write(QString("halo: shown, %1 points wide").arg(m_width));
+}
+
+void HaloWindow::stage(const QRectF& screen, const QRectF& visible)
+{
+    layOut(screen, visible);
+    appear();
+}
+
+void HaloWindow::appear()
+{
+    m_shown = true;
+    fade(m_visibility, 1, 0.18);
+    begin(Activity::Listening, 1);
 }
 
 void HaloWindow::hide()
 {
     if (!std::exchange(m_shown, false))
         return;
-    m_desktop = nullptr;
     fade(m_visibility, 0, 0.22);
     move();
 }
@@ -114,20 +121,15 @@ void HaloWindow::setAmplitude(float level)
     if (!m_shown)
         return;
     if (m_activity != Activity::Listening)
-        listen();
+        begin(Activity::Listening, 1);
     const double heard = std::clamp(double(level), 0.0, 1.0);
     m_level += (heard - m_level) * (heard > m_level ? 0.55 : 0.18);     // up at once, down slowly
-    move();
 }
 
 void HaloWindow::setSteady(double value)
 {
-    if (!m_shown)
-        return;
-    m_activity = Activity::Steady;
-    m_indicator = HaloWorkingStyle::Off;
-    fade(m_light, 0.42 + 0.58 * value, 0.09);
-    move();
+    if (m_shown)
+        begin(Activity::Reading, 0.42 + 0.58 * value);
 }
 
 void HaloWindow::setWorking()
@@ -136,23 +138,27 @@ void HaloWindow::setWorking()
         return;
     if (workingStyle == HaloWorkingStyle::Off)
         return hide();
-    if (m_activity == Activity::Working && m_indicator == workingStyle)
-        return;
-    m_activity = Activity::Working;
-    m_indicator = workingStyle;
+    if (m_activity != Activity::Working || m_indicator != workingStyle)
+        begin(Activity::Working, kWorkingOpacity, workingStyle);
+}
+
+void HaloWindow::begin(Activity activity, double light, HaloWorkingStyle indicator)
+{
+    if (m_activity == Activity::Listening)
+        m_light = {};     // the light rises anew when the wave goes
+    m_activity = activity;
     m_since = now();
-    fade(m_light, kWorkingOpacity, 0.09);
+    m_level = 0;
+    fade(m_light, light, 0.09);
+    m_indicator = indicator;
     m_indicatorLight = {};
     fade(m_indicatorLight, 1, 0.2);
     move();
 }
 
-void HaloWindow::listen()
+double HaloWindow::Fade::at(double now) const
 {
-    m_activity = Activity::Listening;
-    m_indicator = HaloWorkingStyle::Off;
-    m_light = {};
-    m_since = now();
+    return isOver(now) ? to : from + (to - from) * (now - begun) / seconds;
 }
 
 bool HaloWindow::isStill() const
@@ -162,68 +168,76 @@ bool HaloWindow::isStill() const
 
 HaloFrame HaloWindow::frame() const
 {
-    const bool still = isStill();
     const double time = now();
+    const double passed = isStill() ? 0 : time - m_since;
     const double visibility = m_visibility.at(time);
-    HaloFrame frame { .tint = m_tint,
-        .opacity = visibility * m_light.at(time),
-        .wave = {},
-        .indicator = m_indicator,
-        .indicatorOpacity = visibility * m_indicatorLight.at(time),
-        .at = 0,
-        .chipBottom = m_chipBottom };
+
+    HaloFrame frame;
+    frame.tint = m_tint;
+    frame.opacity = visibility * m_light.at(time);
+    frame.indicator = m_indicator;
+    frame.indicatorOpacity = visibility * m_indicatorLight.at(time);
+    frame.chipBottom = m_chipBottom;
     if (m_activity == Activity::Listening) {
-        frame.wave = still ? HaloFrame::Wave { 0.25, 0 } : HaloFrame::Wave { m_level, (time - m_since) * 1.8 };
+        frame.wave = { isStill() ? 0.25 : m_level, 1.8 * passed };
         frame.opacity = visibility * opacity(frame.wave->level);
-    }
-    if (m_indicator == HaloWorkingStyle::Spinner && !still) {
-        constexpr double kTurn = 1.4;
-        frame.at = std::fmod((time - m_since) / kTurn, 1);
+    } else if (m_indicator == HaloWorkingStyle::Spinner) {
+        frame.at = std::fmod(passed / kTurnDuration, 1);
+    } else if (m_indicator == HaloWorkingStyle::Sweep && isStill()) {
+        frame.at = 0.5;
+        frame.indicatorOpacity *= 0.55;
     } else if (m_indicator == HaloWorkingStyle::Sweep) {
-        frame.at = still ? 0.5 : (1 - std::cos(std::numbers::pi * (time - m_since) / sweepDuration(m_width))) / 2;
-        frame.indicatorOpacity *= still ? 0.55 : 1;
+        frame.at = (1 - std::cos(std::numbers::pi * passed / sweepDuration(m_width))) / 2;
     }
     return frame;
 }
 
-// Draws what is now, and goes on drawing as long as something changes by itself.
+// Draws what is now, and goes on drawing for as long as it changes by itself.
 void HaloWindow::move()
 {
-    if (!m_timer)
-        m_timer = std::make_unique<platform::RepeatingTimer>(1.0 / 60, [this] { tick(); });
-    tick();
+    const int pictures = m_activity == Activity::Listening ? 30 : 60;
+    m_timer = std::make_unique<platform::RepeatingTimer>(1.0 / pictures, [this] { draw(); });
+    draw();
 }
 
-void HaloWindow::tick()
+void HaloWindow::draw()
 {
     const double time = now();
-    const bool fading = !m_visibility.isOver(time) || !m_light.isOver(time) || !m_indicatorLight.isOver(time);
-    if (!m_shown && !fading) {
+    const bool fades = !m_visibility.isOver(time) || !m_light.isOver(time) || !m_indicatorLight.isOver(time);
+    if (!m_shown && !fades) {
         m_indicator = HaloWorkingStyle::Off;
         m_view->hide();
     }
     m_view->apply(frame());
-    const bool alive = m_shown && m_activity != Activity::Steady && !isStill();
-    if (!fading && !alive)
+    if (!fades && (!m_shown || m_activity == Activity::Reading || isStill()))
         m_timer = nullptr;
 }
 
-void HaloWindow::placeOnScreen()
+double HaloWindow::chipBottom(const QRectF& screen, const QRectF& visible)
+{
+    const double gap = visible.top() - screen.top();
+    return gap > 0 ? std::min(gap + 10, 80.0) : HaloFrame::kChipBottom;
+}
+
+// Along the bottom of the main screen, above everything else there; false without any screen.
+bool HaloWindow::place()
 {
     const QScreen* screen = QGuiApplication::primaryScreen();
     if (!screen)
-        return;
+        return false;
     const QRect all = screen->geometry();
     const auto fromBottom = [&](const QRect& rect) {
         return QRectF(rect.x(), all.bottom() - rect.bottom(), rect.width(), rect.height());
     };
-    stage(fromBottom(all), fromBottom(screen->availableGeometry()));
-    m_view->setGeometry(all.x(), all.bottom() + 1 - int(HaloFrame::kHeight), all.width(), int(HaloFrame::kHeight));
+    layOut(fromBottom(all), fromBottom(screen->availableGeometry()));
+    constexpr int kHeight = int(HaloFrame::kHeight);
+    m_view->setGeometry(all.x(), all.bottom() + 1 - kHeight, all.width(), kHeight);
+    m_view->raise();
+    return true;
 }
 
-void HaloWindow::stage(const QRectF& screen, const QRectF& visible)
+void HaloWindow::layOut(const QRectF& screen, const QRectF& visible)
 {
-    m_shown = true;
     m_width = screen.width();
     m_chipBottom = chipBottom(screen, visible);
 }

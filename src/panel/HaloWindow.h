@@ -18,6 +18,7 @@ public:
     static constexpr Color kRecordRed = Color::bytes(0xFF, 0x53, 0x48);
     static constexpr Color kReadBlue = Color::bytes(0x3C, 0x7A, 0xFF);
     static constexpr double kWorkingOpacity = 0.25;
+    static constexpr double kTurnDuration = 1.4;     // of the ring
     static constexpr double kSweepSpeed = 1260;     // points a second
 
     HaloWindow();
@@ -46,7 +47,7 @@ public:
     static double chipBottom(const QRectF& screen, const QRectF& visible);
 
 private:
-    enum class Activity { Listening, Working, Steady };
+    enum class Activity { Listening, Working, Reading };
 
     // A value on its way to another.
     struct Fade {
@@ -62,10 +63,12 @@ private:
     double now() const { return double(m_clock.nsecsElapsed()) / 1e9; }
     void fade(Fade& fade, double to, double seconds) const { fade = { fade.at(now()), to, now(), seconds }; }
     bool isStill() const;
-    void listen();
+    void begin(Activity activity, double light, HaloWorkingStyle indicator = HaloWorkingStyle::Off);
     void move();
-    void tick();
-    void placeOnScreen();
+    void draw();
+    bool place();
+    void layOut(const QRectF& screen, const QRectF& visible);
+    void appear();
 
     Color m_tint = kRecordRed;
     bool m_shown = false;
@@ -79,6 +82,6 @@ private:
 
     QElapsedTimer m_clock;
     std::unique_ptr<platform::RepeatingTimer> m_timer;
-    platform::Observation m_wishes, m_desktop;
+    platform::Observation m_wishChange, m_desktopChange;
     std::unique_ptr<HaloView> m_view;
 };

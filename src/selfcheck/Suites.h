@@ -21,6 +21,7 @@ void displayLanguage();
 void homeWidth();
 void homeHistory();
 void readerBarButtons();
+void spacePlacement();
 void shortcutRecorder();
 void readShortcut();
 void voiceKeyListener();
@@ -31,6 +32,7 @@ void highlightColor();
 void kokoroWords();
 void updateIndicator();
 void statusItem();
+void haloWorking();
 void enginePid();
 void engineStates();
 void engineProcess();
@@ -59,6 +61,7 @@ inline constexpr void (*kInOrder[])() = {
     homeWidth,
     homeHistory,
     readerBarButtons,
+    spacePlacement,
     shortcutRecorder,
     readShortcut,
     voiceKeyListener,
@@ -69,6 +72,7 @@ inline constexpr void (*kInOrder[])() = {
     kokoroWords,
     updateIndicator,
     statusItem,
+    haloWorking,
     enginePid,
     engineStates,
     engineProcess,
