@@ -44,7 +44,7 @@ void HotkeyMonitor::stop()
 
 void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen)
 {
-    if (event.userData == platform::kTypedByProgram)
+    if (event.userData == platform::kOwnKey)
         return;
     if (event.type == Type::LeftMouseDown) {
         tell(onInput);

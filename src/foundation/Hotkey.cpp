@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "foundation/EventTapThread.h"
+#include "foundation/Tell.h"
 
 Hotkey::~Hotkey()
 {
@@ -22,13 +23,13 @@ bool Hotkey::install()
     if (isActive())
         return true;
     uninstall();
-    m_tap =
-        platform::KeyTap::take({ m_combo.keyCode, m_combo.flags() }, [this, life = std::weak_ptr(m_life)](const auto&) {
-            platform::onMain([this, life] {
-                if (!life.expired() && onFire)
-                    onFire();
-            });
+    const auto pressed = [this, life = std::weak_ptr(m_life)](const platform::KeyEvent&) {
+        platform::onMain([this, life] {
+            if (!life.expired())
+                tell(onFire);
         });
+    };
+    m_tap = platform::KeyTap::take({ m_combo.keyCode, m_combo.flags() }, pressed);
     if (m_tap)
         EventTapThread::shared().add(m_tap);
     return m_tap != nullptr;

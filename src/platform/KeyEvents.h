@@ -54,8 +54,6 @@ protected:
     void tellListeners(const KeyEvent& event);
     bool tellTaker(const KeyEvent& event);
 
-    QObject m_context;     // lives on the thread of the taps
-
 private:
     KeyTap* taker(const Shortcut& shortcut) const;
 

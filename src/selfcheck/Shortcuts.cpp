@@ -18,7 +18,7 @@ using Type = KeyEvent::Type;
 
 namespace {
 
-constexpr int64_t kA = 0, kS = 1, kR = 15, kTab = 48, kEscape = 53, kCapsLock = 57, kNumLock = 71, kProbe = 79;
+constexpr int64_t kA = 0, kS = 1, kC = 8, kR = 15, kTab = 48, kEscape = 53, kCapsLock = 57, kNumLock = 71, kProbe = 79;
 constexpr int64_t kLeftAlt = 58, kRightAlt = 61;
 constexpr uint64_t kReadFlags = platform::kOptionFlag | platform::kShiftFlag;
 
@@ -99,11 +99,20 @@ void Suites::readShortcut()
     // Without a display there is no other program.
     if (qEnvironmentVariableIsEmpty("DISPLAY"))
         return;
+    const auto user = [](const char* does) { QProcess::execute("xdotool", QString(does).split(' ')); };
     fired = 0;
-    const char* const hold = "keydown alt keydown shift keydown s sleep 0.8 keyup s keyup shift keyup alt";
-    QProcess::execute("xdotool", QString(hold).split(' '));     // keys begin to repeat after 0.66 s
+    user("keydown alt keydown shift keydown s sleep 0.8 keyup s keyup shift keyup alt");     // repeats after 0.66 s
     check("a held shortcut fires once and types nothing", front.typed().empty() && fired == 1,
         [&] { return QString::number(fired); });
+
+    fired = 0;
+    std::atomic<int> copied = 0;
+    const auto copy = platform::KeyTap::take({ kC, platform::kControlFlag }, [&copied](const KeyEvent&) { ++copied; });
+    user("keydown alt keydown shift");
+    platform::pressKey(kC, platform::kControlFlag);
+    user("key s keyup shift keyup alt");
+    check("modifiers that the user holds are lifted for a posted key, and only for it",
+        front.typed().empty() && copied == 1 && fired == 1, [&] { return QString("%1, %2").arg(copied).arg(fired); });
 
     hotkey.setCombo({ kTab, KeyCombo::Option, "⌥⇥" });     // the window manager's
     check("a shortcut that another program holds is refused",
@@ -131,7 +140,7 @@ void Suites::voiceKeyListener()
     const Case cases[] = {
         { "a key", { Type::KeyDown, kA, 0, 0, {} }, "input 0" },
         { "its release", { Type::KeyUp, kA, 0, 0, {} }, "" },
-        { "a key that the program types", { Type::KeyDown, kA, 0, platform::kTypedByProgram, {} }, "" },
+        { "a key that the program types", { Type::KeyDown, kA, 0, platform::kOwnKey, {} }, "" },
         { "a click", { Type::LeftMouseDown, 0, 0, 0, {} }, "input click" },
         { "Escape", { Type::KeyDown, kEscape, 0, 0, {} }, "input 53" },
         { "the other Alt key", { Type::FlagsChanged, kLeftAlt, kAlt, 0, {} }, "" },
