@@ -1,23 +1,34 @@
 #include "platform/Clipboard.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
-#include <QMimeData>
+#include <algorithm>
 
-std::optional<QString> platform::clipboard::text()
+namespace platform {
+
+std::optional<QString> Clipboard::text(double) const
 {
-    const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-    return data && data->hasText() ? std::optional(data->text()) : std::nullopt;
+    const auto plain = std::ranges::find(m_content.formats, "text/plain", &std::pair<QString, QByteArray>::first);
+    return plain == m_content.formats.end() ? std::nullopt : std::optional(QString::fromUtf8(plain->second));
 }
 
-void platform::clipboard::setText(const QString& text)
+void Clipboard::setText(const QString& text)
 {
-    QGuiApplication::clipboard()->setText(text);
+    setContent({ .formats = { { "text/plain", text.toUtf8() } } });
 }
 
-int64_t platform::clipboard::changeCount()
+ClipboardContent Clipboard::content(double) const
 {
-    static int64_t count = 0;
-    static const auto watch = QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { ++count; });
-    return count;
+    return m_content;
+}
+
+void Clipboard::setContent(const ClipboardContent& content)
+{
+    m_content = content;
+    ++m_changeCount;
+}
+
+int64_t Clipboard::changeCount() const
+{
+    return m_changeCount;
+}
+
 }

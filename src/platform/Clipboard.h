@@ -2,16 +2,46 @@
 
 #include <cstdint>
 #include <optional>
+#include <utility>
+#include <vector>
 
+#include <sys/types.h>
+
+#include <QByteArray>
+#include <QObject>
 #include <QString>
 
-// The user's clipboard. Main thread only.
-namespace platform::clipboard {
+namespace platform {
 
-std::optional<QString> text();
-void setText(const QString& text);
+// What a clipboard holds: the same content in every format that its program offers, the best one first.
+struct ClipboardContent {
+    std::vector<std::pair<QString, QByteArray>> formats;     // MIME type and data
+    bool isWhole = true;     // false when its program did not hand over everything in time
 
-// Rises whenever anybody writes to the clipboard.
-int64_t changeCount();
+    bool operator==(const ClipboardContent&) const = default;
+};
+
+// A clipboard. One made by hand is private: no other program sees it. Main thread only.
+class Clipboard : public QObject {
+public:
+    // The user's; without any display a private one.
+    static Clipboard& general();
+
+    // Other programs hand over what they copied, and are given this time for it.
+    virtual std::optional<QString> text(double seconds = 0.2) const;
+    virtual ClipboardContent content(double seconds = 0.2) const;
+    virtual void setContent(const ClipboardContent& content);
+    void setText(const QString& text);
+
+    // Rises whenever anybody writes to the clipboard.
+    virtual int64_t changeCount() const;
+
+private:
+    ClipboardContent m_content;
+    int64_t m_changeCount = 0;
+};
+
+// The text selected last on this desktop, when a window of the process `owner` selected it.
+std::optional<QString> selectedText(pid_t owner, double seconds);
 
 }

@@ -1,68 +1,39 @@
 #include "platform/Desktop.h"
 
-#include <array>
-#include <cstring>
-
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QWidget>
 #include <QWindow>
 
+#include "platform/Notifications.h"
+#include "platform/X11.h"
+
 #include <X11/Xatom.h>
-#include <X11/Xlib.h>
 #include <xcb/xproto.h>
 
-#include "platform/Notifications.h"
+namespace x11 = platform::x11;
+using x11::ask;
+using x11::atom;
+using x11::display;
 
 namespace {
 
 constexpr unsigned long kAllDesktops = 0xFFFFFFFF;
-constexpr long kFromPager = 2;      // window managers follow it at once, and doubt what an application asks for itself
 
-Display* display()
+unsigned long number(Window window, const char* property, unsigned long otherwise)
 {
-    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->display() : nullptr;
-}
-
-Atom atom(const char* name)
-{
-    return XInternAtom(display(), name, False);
-}
-
-unsigned long cardinal(Window window, const char* property, unsigned long otherwise)
-{
-    Atom type = 0;
-    int format = 0;
-    unsigned long count = 0, left = 0;
-    unsigned char* data = nullptr;
-    XGetWindowProperty(display(), window, atom(property), 0, 1, False, XA_CARDINAL, &type, &format, &count, &left, &data);
-    const unsigned long value = data && count == 1 ? *reinterpret_cast<unsigned long*>(data) & 0xFFFFFFFF : otherwise;
-    if (data)
-        XFree(data);
-    return value;
+    const std::vector<unsigned long> numbers = x11::numbers(window, property, XA_CARDINAL);
+    return numbers.empty() ? otherwise : numbers.front();
 }
 
 unsigned long currentDesktop()
 {
-    return cardinal(DefaultRootWindow(display()), "_NET_CURRENT_DESKTOP", 0);
-}
-
-void ask(Window window, const char* message, const std::array<long, 3>& data)
-{
-    XEvent event {};
-    event.xclient.type = ClientMessage;
-    event.xclient.window = window;
-    event.xclient.message_type = atom(message);
-    event.xclient.format = 32;
-    std::copy(data.begin(), data.end(), event.xclient.data.l);
-    XSendEvent(display(), DefaultRootWindow(display()), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
-    XFlush(display());
+    return number(DefaultRootWindow(display()), "_NET_CURRENT_DESKTOP", 0);
 }
 
 void putOnDesktop(const QWidget& window, unsigned long desktop)
 {
-    ask(window.internalWinId(), "_NET_WM_DESKTOP", { long(desktop), kFromPager });
+    ask(window.internalWinId(), "_NET_WM_DESKTOP", { long(desktop), x11::kFromPager });
 }
 
 class DesktopFilter : public QAbstractNativeEventFilter {
@@ -128,7 +99,7 @@ void platform::desktop::bringForward(QWidget& window, bool takeKeyboard)
     if (!takeKeyboard)
         return;
     if (display())
-        ask(window.internalWinId(), "_NET_ACTIVE_WINDOW", { kFromPager, CurrentTime, 0 });
+        ask(window.internalWinId(), "_NET_ACTIVE_WINDOW", { x11::kFromPager, CurrentTime, 0 });
     else
         window.activateWindow();
 }
@@ -137,7 +108,7 @@ bool platform::desktop::isOnCurrentDesktop(const QWidget& window)
 {
     if (!display() || !window.internalWinId())
         return true;
-    const unsigned long own = cardinal(window.internalWinId(), "_NET_WM_DESKTOP", kAllDesktops);
+    const unsigned long own = number(window.internalWinId(), "_NET_WM_DESKTOP", kAllDesktops);
     return own == kAllDesktops || own == currentDesktop();
 }
 

@@ -33,6 +33,7 @@ void kokoroWords();
 void updateIndicator();
 void statusItem();
 void haloWorking();
+void dictationClipboard();
 void enginePid();
 void engineStates();
 void engineProcess();
@@ -73,6 +74,7 @@ inline constexpr void (*kInOrder[])() = {
     updateIndicator,
     statusItem,
     haloWorking,
+    dictationClipboard,
     enginePid,
     engineStates,
     engineProcess,

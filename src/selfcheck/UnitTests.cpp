@@ -24,12 +24,17 @@ void check(const QString& name, bool held, const std::function<QString()>& detai
     std::puts(qUtf8Printable("FAIL  " + name + (more.isEmpty() ? "" : " — " + more)));
 }
 
+int sum()
+{
+    std::printf("%d passed, %d failed\n", passes, failures);
+    return failures == 0 ? 0 : 1;
+}
+
 int run()
 {
     for (const auto suite : Suites::kInOrder)
         suite();
-    std::printf("%d passed, %d failed\n", passes, failures);
-    return failures == 0 ? 0 : 1;
+    return sum();
 }
 
 }

@@ -10,7 +10,10 @@ namespace UnitTests {
 // Counts the check. One that fails prints its name, with the detail if there is one.
 void check(const QString& name, bool held, const std::function<QString()>& detail = {});
 
-// Runs every suite; the exit status.
+// Prints the sum of all checks; the exit status.
+int sum();
+
+// Runs every suite, then `sum`.
 int run();
 
 }

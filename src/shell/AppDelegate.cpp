@@ -15,6 +15,7 @@
 #include "foundation/History.h"
 #include "foundation/Log.h"
 #include "foundation/PrefsStore.h"
+#include "foundation/Selection.h"
 #include "foundation/SystemVoices.h"
 #include "panel/HomeView.h"
 #include "panel/VoicePickerButton.h"
@@ -277,7 +278,7 @@ void AppDelegate::connectHome()
 {
     HomeView& home = m_panel.homeContent();
     home.onReplay = [this](const QString& text) { m_reading.read(text); };
-    home.onCopy = platform::clipboard::setText;
+    home.onCopy = [](const QString& text) { platform::Clipboard::general().setText(text); };
     home.onClearHistory = [](HistoryKind kind) { HistoryStore::of(kind).clear(); };
     home.onGrant = [this](HomeView::Permission) { grantAccessibility(); };
     home.onQuit = [this] { quit(); };
@@ -384,6 +385,7 @@ void AppDelegate::installShortcut()
 {
     if (!m_prefs.onboardingDone)
         replaceClaimedShortcut();
+    Selection::follow();
     m_hotkey.setCombo(m_prefs.readShortcut);
     m_hotkey.onFire = [this] { m_reading.readSelection(); };
     m_shortcutWorks = m_hotkey.install();

@@ -34,7 +34,7 @@ void ReadingFlow::readSelection()
 
 void ReadingFlow::readClipboard()
 {
-    const QString text = platform::clipboard::text().value_or(QString()).trimmed();
+    const QString text = platform::Clipboard::general().text().value_or(QString()).trimmed();
     if (text.isEmpty())
         QApplication::beep();
     else
