@@ -5,7 +5,7 @@
 // The command-line modes: what `main` runs in place of the application when one of their flags is given.
 namespace Modes {
 
-using Run = int (*)(const Arguments&);      // the exit status
+using Run = int (*)(const Arguments&);     // the exit status
 
 // The first mode whose flag counts as given; none: the application starts.
 Run find(const Arguments& arguments);
@@ -27,6 +27,9 @@ int homePng(const Arguments& arguments);
 // GlowModes.cpp
 int haloPng(const Arguments& arguments);
 int haloDemo(const Arguments& arguments);
+// ReaderPictures.cpp
+int readerPng(const Arguments& arguments);
+int readerBarPng(const Arguments& arguments);
 
 // EngineModes.cpp
 int voiceMenu(const Arguments& arguments);

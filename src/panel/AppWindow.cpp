@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kGrip = 6;                    // how near an edge the pointer takes hold of it
+constexpr int kGrip = 6;     // how near an edge the pointer takes hold of it
 constexpr int kCloseSide = 22;
 constexpr int kCloseInset = 9;
 constexpr Color kEdge = Color::pair(Color::white(0, 0.16), Color::white(1, 0.2));
@@ -52,7 +52,8 @@ protected:
             painter.setBrush(resolved(kCloseFill, this));
             painter.drawEllipse(rect());
         }
-        painter.setPen(QPen(resolved(underMouse() ? SystemColor::kLabel : kCloseInk, this), 1.5, Qt::SolidLine, Qt::RoundCap));
+        painter.setPen(
+            QPen(resolved(underMouse() ? SystemColor::kLabel : kCloseInk, this), 1.5, Qt::SolidLine, Qt::RoundCap));
         const QRectF cross = QRectF(rect()).adjusted(7, 7, -7, -7);
         painter.drawLine(cross.topLeft(), cross.bottomRight());
         painter.drawLine(cross.topRight(), cross.bottomLeft());
@@ -71,7 +72,9 @@ AppWindow::AppWindow(QWidget* parent)
 
     m_animation.setDuration(200);
     m_animation.setEasingCurve(QEasingCurve::OutCubic);
-    QObject::connect(&m_animation, &QVariantAnimation::valueChanged, this, [this](const QVariant& frame) { place(frame.toRectF()); });
+    QObject::connect(&m_animation, &QVariantAnimation::valueChanged, this,
+        [this](const QVariant& frame) { place(frame.toRectF()); });
+    QObject::connect(&m_animation, &QVariantAnimation::finished, this, &AppWindow::updateLeastSize);
 }
 
 void AppWindow::setContentView(QWidget* content, bool underTitleBand)
@@ -81,7 +84,7 @@ void AppWindow::setContentView(QWidget* content, bool underTitleBand)
     m_content = content;
     m_underTitleBand = underTitleBand;
     content->setParent(this);
-    content->setMouseTracking(true);        // the edges under it can be taken hold of
+    content->setMouseTracking(true);     // the edges under it can be taken hold of
     content->show();
     m_close->raise();
     placeChildren();
@@ -117,7 +120,7 @@ void AppWindow::place(const QRectF& frame)
     setGeometry(wanted);
     if (isVisible())
         return;
-    placeChildren();        // a hidden widget hears of its new size only when it is shown
+    placeChildren();     // a hidden widget hears of its new size only when it is shown
     reportFrame();
 }
 
@@ -125,6 +128,28 @@ void AppWindow::reportFrame()
 {
     if (onFrame)
         onFrame(frame());
+}
+
+void AppWindow::setResizable(bool resizable)
+{
+    m_resizable = resizable;
+    updateLeastSize();
+}
+
+// The user cannot make the window smaller than its content.
+void AppWindow::updateLeastSize()
+{
+    if (m_animation.state() == QAbstractAnimation::Running)
+        return;
+    const QSize band(0, m_underTitleBand ? 0 : kTitleBand);
+    setMinimumSize(m_resizable && m_content ? m_content->minimumSizeHint() + band : QSize(0, 0));
+}
+
+bool AppWindow::event(QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        updateLeastSize();
+    return QWidget::event(event);
 }
 
 void AppWindow::setTitleShown(bool shown)
@@ -217,6 +242,7 @@ void AppWindow::showEvent(QShowEvent*)
     m_rounded = platform::desktop::hasCompositor();     // else the corners would be black
     if (!m_inTaskBar)
         platform::desktop::showInTaskBar(*this, false);
+    updateLeastSize();
 }
 
 void AppWindow::closeEvent(QCloseEvent* event)

@@ -32,7 +32,7 @@ public:
 
     QRectF frame() const;
     void setFrame(const QRectF& frame, bool animated = false);
-    void setResizable(bool resizable) { m_resizable = resizable; }
+    void setResizable(bool resizable);
     void setTitleShown(bool shown);
 
     void setLevel(Level level);
@@ -50,7 +50,7 @@ public:
 
     void orderFront(bool takeKeyboard);
     void orderOut() { hide(); }
-    void performClose() { close(); }        // as a click on the close button
+    void performClose() { close(); }     // as a click on the close button
 
     // The screen the window is on, else the main one, without bars. None without any screen.
     std::optional<QRectF> visibleScreen() const;
@@ -58,7 +58,7 @@ public:
     // The rectangle moved, not resized, into the visible screen.
     QRectF clamped(const QRectF& frame) const;
 
-    std::function<bool()> shouldClose;              // unset: it closes
+    std::function<bool()> shouldClose;     // unset: it closes
     std::function<void()> onClosed;
     std::function<void(const QRectF&)> onFrame;     // moved or resized, by the user or by the program
 
@@ -70,9 +70,11 @@ protected:
     void closeEvent(QCloseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     void place(const QRectF& frame);
+    void updateLeastSize();
     void placeChildren();
     void reportFrame();
     Qt::Edges edgesAt(const QPointF& point) const;

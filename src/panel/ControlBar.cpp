@@ -48,13 +48,18 @@ BarButton* pictured(const QString& symbol, const QString& label)
 
 ControlBar::ControlBar(const ReaderActions& actions, QWidget* parent)
     : QWidget(parent)
-    , m_play(titled(L("Play"), {}))
+    , m_play(titled(L("Pause"), {}))
     , m_speed(new PopUpButton)
     , m_readAs(new PopUpButton)
     , m_voice(new VoicePickerButton)
     , m_follow(new BarButton)
     , m_size(new BarButton)
 {
+    // Wide enough for both titles: the controls beside it stay where they are.
+    const int pauseWidth = m_play->sizeHint().width();
+    setPlaying(false);
+    m_play->setMinimumWidth(std::max(pauseWidth, m_play->sizeHint().width()));
+
     std::vector<PopUpButton::Item> speeds;
     for (const double speed : kSpeeds)
         speeds.push_back({ .title = speedTitle(speed), .value = speed });
@@ -86,7 +91,9 @@ void ControlBar::fill(const ReaderActions& actions)
     for (QWidget* view : { m_follow, smaller, bigger, m_size, settings })
         row->addWidget(view);
 
-    const auto press = [this](BarButton* button, auto action) { connect(button, &QAbstractButton::clicked, this, action); };
+    const auto press = [this](BarButton* button, auto action) {
+        connect(button, &QAbstractButton::clicked, this, action);
+    };
     press(home, [&actions] { tell(actions.onHome); });
     press(previous, [&actions] { tell(actions.onPrev); });
     press(m_play, [&actions] { tell(actions.onPlayToggle); });
@@ -109,7 +116,8 @@ void ControlBar::setPlaying(bool playing)
     m_play->setText(playing ? L("Pause") : L("Play"));
 }
 
-void ControlBar::setReadAs(const std::vector<ProviderRegistry::ReadAsItem>& languages, const QString& detected, const std::optional<QString>& selected)
+void ControlBar::setReadAs(const std::vector<ProviderRegistry::ReadAsItem>& languages, const QString& detected,
+    const std::optional<QString>& selected)
 {
     m_readAs->setEnabled(languages.size() > 1);
     if (languages.size() < 2)
@@ -123,6 +131,25 @@ void ControlBar::setReadAs(const std::vector<ProviderRegistry::ReadAsItem>& lang
     m_readAs->setItems(std::move(items));
     if (selected)
         m_readAs->selectValue(*selected);
+}
+
+std::vector<BarButton*> ControlBar::buttons() const
+{
+    std::vector<BarButton*> buttons;
+    for (int place = 0; place < layout()->count(); ++place)
+        if (auto* button = dynamic_cast<BarButton*>(layout()->itemAt(place)->widget()))
+            buttons.push_back(button);
+    return buttons;
+}
+
+QStringList ControlBar::readAsTitles() const
+{
+    QStringList titles;
+    for (const PopUpButton::Item& item : m_readAs->items()) {
+        const bool isChosen = titles.size() == m_readAs->selectedIndex();
+        titles += item.isSeparator ? "—" : (isChosen ? "✓ " : "  ") + item.title;
+    }
+    return titles;
 }
 
 void ControlBar::selectSpeed(double speed)

@@ -18,7 +18,7 @@ struct ReaderActions {
     std::function<void(double speed)> onSpeed;
     std::function<void(const QString& voice)> onVoice;
     std::function<void(const std::optional<QString>& code)> onReadAs;
-    std::function<void(qsizetype index)> onSeekChar;        // of the displayed text
+    std::function<void(qsizetype index)> onSeekChar;     // of the displayed text
     std::function<void(double step)> onTextSize;
     std::function<void(bool on)> onFollowToggle;
 };
@@ -37,13 +37,19 @@ public:
     std::function<void()> onSize;
 
     void setPlaying(bool playing);
-    void setReadAs(const std::vector<ProviderRegistry::ReadAsItem>& languages, const QString& detected, const std::optional<QString>& selected);
+    void setReadAs(const std::vector<ProviderRegistry::ReadAsItem>& languages, const QString& detected,
+        const std::optional<QString>& selected);
     void selectSpeed(double speed);
     void showFollowing(bool on, bool enabled);
     void showSize(const Face& face);
 
     VoicePickerButton& voicePicker() const { return *m_voice; }
-    const PopUpButton& readAs() const { return *m_readAs; }
+
+    // From left to right.
+    std::vector<BarButton*> buttons() const;
+
+    // The "Read as" menu as text: "✓ " marks what is chosen, "—" stands for a line.
+    QStringList readAsTitles() const;
 
     // The toggle's picture; it takes the colour of the button it stands in.
     static QImage followGlyph(bool on, double side = 18);

@@ -20,8 +20,8 @@ namespace {
 constexpr QSizeF kHomeSize(360, 300);
 constexpr QSizeF kReadingSize(760, 300);
 constexpr double kLeastHomeHeight = 240;
-constexpr double kFirstTop = 0.18;                  // of the screen, above a panel shown for the first time
-constexpr QSizeF kEnlarged(0.72, 0.82);             // of the screen
+constexpr double kFirstTop = 0.18;     // of the screen, above a panel shown for the first time
+constexpr QSizeF kEnlarged(0.72, 0.82);     // of the screen
 constexpr double kNearlyEnlarged = 0.9;
 constexpr int kBannerTop = 28;
 constexpr int kTextToBar = 10;
@@ -57,6 +57,7 @@ OverlayPanel::OverlayPanel()
     setBackground(Paper::background);
     setLevel(Level::Floating);
     setBehavior(OnAllDesktops | BesideFullScreen);
+    m_home->setFill(std::nullopt);     // the window's own ground has its corners and its edge
     m_home->hide();
     buildReading();
     setContentView(m_reading, true);
@@ -132,9 +133,10 @@ void OverlayPanel::setMode(Mode mode, bool animated)
     setWindowTitle(home ? QStringLiteral("Quorvane") : L("Reading"));
     setLevel(home ? Level::Normal : Level::Floating);
     setBehavior(home ? 0 : BesideFullScreen);
-    setResizable(!home);
     contentView()->setFocus();
+    setResizable(false);     // the least size of what was shown must not hold the new frame up
     setFrame(frame, animated);
+    setResizable(!home);
 }
 
 QRectF OverlayPanel::frameFor(Mode mode, bool returnsToCard) const
@@ -223,11 +225,16 @@ void OverlayPanel::keyPressEvent(QKeyEvent* event)
             action();
     };
     switch (event->key()) {
-    case Qt::Key_Space: return tell(onPlayToggle);
-    case Qt::Key_Escape: return dismiss();
-    case Qt::Key_Left: return tell(onPrev);
-    case Qt::Key_Right: return tell(onNext);
-    default: AppWindow::keyPressEvent(event);
+    case Qt::Key_Space:
+        return tell(onPlayToggle);
+    case Qt::Key_Escape:
+        return dismiss();
+    case Qt::Key_Left:
+        return tell(onPrev);
+    case Qt::Key_Right:
+        return tell(onNext);
+    default:
+        AppWindow::keyPressEvent(event);
     }
 }
 

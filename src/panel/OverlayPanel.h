@@ -52,7 +52,7 @@ public:
 
     // Brings the panel up on the desktop that the user looks at.
     void showOnActiveSpace(bool makingKey, bool activating);
-    void dismiss();             // as Esc does
+    void dismiss();     // as Esc does
 
     // The frame remembered for a mode; told the frame of the mode being left.
     std::function<std::optional<QRectF>(Mode)> savedFrame;
@@ -90,7 +90,7 @@ private:
 
     Mode m_mode = Mode::Reading;
     bool m_homeUnderneath = false;
-    std::optional<QRectF> m_compactFrame;       // before it was enlarged
+    std::optional<QRectF> m_compactFrame;     // before it was enlarged
     FollowAlong m_follow;
     std::optional<std::pair<bool, bool>> m_shownFollowing;
 };

@@ -16,10 +16,10 @@
 namespace {
 
 constexpr int kInset = 8;
-constexpr double kWheelNotch = 80;              // points for one notch of a mouse wheel
-constexpr double kLitMargin = 2;                // how far the light reaches beyond the word
+constexpr double kWheelNotch = 80;     // points for one notch of a mouse wheel
+constexpr double kLitMargin = 2;     // how far the light reaches beyond the word
 constexpr double kLitRadius = 4;
-constexpr double kReadingHeight = 0.3;          // where a word is put that was out of sight
+constexpr double kReadingHeight = 0.3;     // where a word is put that was out of sight
 
 constexpr Color kSelection = SystemColor::kAccent.withAlpha(0.28);
 
@@ -42,7 +42,7 @@ ReadingTextView::ReadingTextView(QWidget* parent)
     setVerticalScrollBar(new SlimScrollBar);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);      // text must not wrap anew when the scroller comes
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);     // text must not wrap anew when the scroller comes
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setAutoFillBackground(false);
     viewport()->setCursor(Qt::PointingHandCursor);
@@ -92,7 +92,7 @@ bool ReadingTextView::event(QEvent* event)
 
 double ReadingTextView::textWidth() const
 {
-    return std::max(1, viewport()->width() - 2 * kInset);
+    return m_layout->width() + 2 * kInset;
 }
 
 // The first visible line stays where it is when the lines break anew.
@@ -101,7 +101,7 @@ void ReadingTextView::layOut()
     const int top = verticalScrollBar()->value();
     const bool hasPlace = m_layout->width() > 0 && top > 0;
     const qsizetype first = hasPlace ? m_layout->indexAt({ 0, double(top) }) : 0;
-    m_layout->setWidth(textWidth());
+    m_layout->setWidth(std::max(1, viewport()->width() - 2 * kInset));
     updateRange();
     if (const auto rects = hasPlace ? m_layout->rects({ first, 1 }) : std::vector<QRectF>(); !rects.empty())
         verticalScrollBar()->setValue(int(rects.front().top()));
@@ -233,7 +233,8 @@ void ReadingTextView::paintEvent(QPaintEvent* event)
 void ReadingTextView::paintWash(QPainter& painter) const
 {
     if (isPainted(m_sentence))
-        painter.fillPath(around(m_layout->rects(*m_sentence), kLitMargin, kLitRadius), resolved(m_highlight.sentenceWash(), this));
+        painter.fillPath(
+            around(m_layout->rects(*m_sentence), kLitMargin, kLitRadius), resolved(m_highlight.sentenceWash(), this));
 }
 
 void ReadingTextView::paintWord(QPainter& painter) const

@@ -39,11 +39,11 @@ public:
     bool isOnScreen(const TextRange& range) const;
     void reveal(const TextRange& range);
 
-    // Of the lines, between the insets.
+    // That the lines were laid out for, with the insets beside them.
     double textWidth() const;
 
     std::function<void(qsizetype index)> onClickChar;
-    std::function<void()> onUserScrolled;       // after the text has moved
+    std::function<void()> onUserScrolled;     // after the text has moved
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -10,6 +10,7 @@ namespace {
 
 // Lines stand this far apart, in heights of the font, unless a font needs more.
 constexpr double kLeading = 1.42;
+constexpr double kGap = 0.5;     // of a line: what a blank line between paragraphs takes
 
 const ParagraphStyle kPlain;
 
@@ -42,22 +43,26 @@ TextParagraph::TextParagraph(const AttributedText& text, const TextRange& range,
 
     QTextOption option;
     option.setTextDirection(Qt::LayoutDirectionAuto);
+    option.setAlignment(line.isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setTabStopDistance(4 * font.size);
+    if (m_style && m_style->headIndent > m_style->firstLineIndent)
+        option.setTabArray({ m_style->headIndent - m_style->firstLineIndent });     // after a list's marker
     m_layout.setTextOption(option);
     m_layout.setFont(Fonts::font(font));
     m_layout.setText(line);
     m_layout.setFormats(formats);
     m_layout.setCacheEnabled(true);
     m_rightToLeft = line.isRightToLeft();
-    m_leastLineHeight = std::round(kLeading * font.size);
     if (!m_style)
         m_style = std::shared_ptr<const ParagraphStyle>(std::shared_ptr<void>(), &kPlain);
+    m_isGap = line.isEmpty() && m_style->spacingAfter > 0 && m_style->blocks.empty();
+    m_leastLineHeight = std::round(kLeading * font.size * (m_isGap ? kGap : 1));
 }
 
 double TextParagraph::lineHeight(const QTextLine& line) const
 {
-    return std::max(m_leastLineHeight, std::ceil(line.height()));
+    return m_isGap ? m_leastLineHeight : std::max(m_leastLineHeight, std::ceil(line.height()));
 }
 
 double TextParagraph::layOut(double width)
@@ -126,7 +131,8 @@ void TextParagraph::addRects(const TextRange& wanted, const QPointF& at, std::ve
     if (own.isEmpty())
         return;
     const TextRange inside { own.at - range.at, own.length };
-    for (int number = m_layout.lineForTextPosition(int(inside.at)).lineNumber(); number < m_layout.lineCount(); ++number) {
+    for (int number = m_layout.lineForTextPosition(int(inside.at)).lineNumber(); number < m_layout.lineCount();
+         ++number) {
         const QTextLine line = m_layout.lineAt(number);
         const TextRange part = inside.intersection({ line.textStart(), line.textLength() });
         if (part.isEmpty())
@@ -136,7 +142,8 @@ void TextParagraph::addRects(const TextRange& wanted, const QPointF& at, std::ve
         QRectF joined;
         for (const QGlyphRun& run : line.glyphRuns(int(part.at), int(part.length))) {
             const QRectF box(run.boundingRect().left(), top, run.boundingRect().width(), height);
-            const bool touches = !joined.isNull() && box.left() <= joined.right() + 1 && box.right() >= joined.left() - 1;
+            const bool touches =
+                !joined.isNull() && box.left() <= joined.right() + 1 && box.right() >= joined.left() - 1;
             if (!touches && !joined.isNull())
                 rects.push_back(joined.translated(at));
             joined = touches ? joined.united(box) : box;

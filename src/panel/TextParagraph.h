@@ -22,7 +22,8 @@ private:
     QTextLayout m_layout;
     std::shared_ptr<const ParagraphStyle> m_style;
     std::vector<std::pair<TextRange, QColor>> m_grounds;
-    std::vector<double> m_lineTops;         // and the bottom of the last line
+    std::vector<double> m_lineTops;     // and the bottom of the last line
     double m_leastLineHeight;
+    bool m_isGap;
     bool m_rightToLeft;
 };

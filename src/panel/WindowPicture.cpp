@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include <QCoreApplication>
 #include <QPainter>
 #include <QPainterPath>
 #include <QSaveFile>
@@ -36,7 +37,7 @@ void paint(QPainter& painter, const QRectF& window, const Shadow& shadow, bool d
     painter.setBrush(Color::white(0, 1 - std::pow(left, 1.0 / steps)).resolved(Appearance::Light));
     for (int step = 0; step < steps; ++step) {
         const double part = (step + 0.5) / steps;
-        const double reach = 0.27 * shadow.blur * std::log(part / (1 - part));      // nearly a bell curve
+        const double reach = 0.27 * shadow.blur * std::log(part / (1 - part));     // nearly a bell curve
         const QRectF shape = window.translated(0, shadow.drop).adjusted(-reach, -reach, reach, reach);
         const double radius = std::max(2.0, AppWindow::kCornerRadius + reach);
         painter.drawRoundedRect(shape, radius, radius);
@@ -46,7 +47,8 @@ void paint(QPainter& painter, const QRectF& window, const Shadow& shadow, bool d
 QImage rounded(QImage window)
 {
     QPainterPath outline;
-    outline.addRoundedRect(QRectF(QPointF(), window.deviceIndependentSize()), AppWindow::kCornerRadius, AppWindow::kCornerRadius);
+    outline.addRoundedRect(
+        QRectF(QPointF(), window.deviceIndependentSize()), AppWindow::kCornerRadius, AppWindow::kCornerRadius);
     QImage mask = canvas(window.deviceIndependentSize());
     QPainter shape(&mask);
     shape.setRenderHint(QPainter::Antialiasing);
@@ -61,8 +63,16 @@ QImage rounded(QImage window)
 
 }
 
+void WindowPicture::layOut(QWidget& view)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    QImage corner(1, 1, QImage::Format_ARGB32_Premultiplied);
+    view.render(&corner, {}, QRect(0, 0, 1, 1));
+}
+
 QImage WindowPicture::image(QWidget& view)
 {
+    layOut(view);
     QImage image = canvas(view.size());
     view.render(&image, {}, {}, QWidget::DrawChildren);
     return image;

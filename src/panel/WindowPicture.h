@@ -12,6 +12,9 @@ namespace WindowPicture {
 
 inline constexpr int kScale = 2;
 
+// Gives a view that was never shown its final layout, as a picture of it would.
+void layOut(QWidget& view);
+
 QImage image(QWidget& view);
 
 // The whole window with its rounded corners; `shadow` adds a margin of 60 points with its shadow and edge.

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include <QRectF>
 #include <QStringList>
 
 // How failure details write lists and missing values.
@@ -22,6 +23,11 @@ inline QString described(const std::vector<std::optional<QString>>& texts)
     for (const auto& text : texts)
         optionals += text ? "Optional(\"" + *text + "\")" : "nil";
     return "[" + optionals.join(", ") + "]";
+}
+
+inline QString described(const QRectF& frame)
+{
+    return QString("(%1, %2, %3, %4)").arg(frame.x()).arg(frame.y()).arg(frame.width()).arg(frame.height());
 }
 
 }

@@ -7,6 +7,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Prefs.h"
 #include "foundation/ReadingHighlight.h"
+#include "panel/OverlayPanel.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -69,7 +70,34 @@ void ink()
     check("highlight ink clears 4.5:1 on every colour", lowest >= 4.5,
         [&] { return QString("%1 is %2:1").arg(worst).arg(lowest, 0, 'f', 2); });
     const Color blue = ReadingHighlight::resolve("blue").color;
-    check("the sentence wash is the colour at 0.14", ReadingHighlight::resolve("blue").sentenceWash() == blue.withAlpha(0.14));
+    check("the sentence wash is the colour at 0.14",
+        ReadingHighlight::resolve("blue").sentenceWash() == blue.withAlpha(0.14));
+}
+
+// A new colour shows at once on what is lit, and nothing of the old one stays behind.
+void liveRepaint()
+{
+    OverlayPanel panel;
+    panel.setContent({ "One two three. Four five.", {} });
+    panel.highlightSentence(TextRange { 0, 14 });
+    panel.highlight(TextRange { 4, 3 });
+    OverlayPanel::Paint paint = panel.highlightPaint();
+    check("the panel starts in mark-green", paint.background == kHighlightBG && paint.ink == SystemColor::kBlack);
+
+    const ReadingHighlight pink = ReadingHighlight::resolve("pink");
+    panel.setReadingHighlight(pink);
+    paint = panel.highlightPaint();
+    check("a new highlight repaints the word live", paint.background == pink.color);
+    check("a new highlight repaints the sentence live", paint.wash == pink.sentenceWash(),
+        [&] { return paint.wash ? ReadingHighlight::hexString(*paint.wash) : "nil"; });
+
+    const ReadingHighlight navy = ReadingHighlight::resolve("#1a237e");
+    panel.setReadingHighlight(navy);
+    check("a dark highlight turns the word's ink white", panel.highlightPaint().ink == SystemColor::kWhite);
+    panel.highlight(TextRange { 8, 5 });
+    check("the next word is lit in the new colour", panel.highlightPaint().background == navy.color);
+    check(
+        "the word moved on hands its ground back to the new wash", panel.highlightPaint(4).wash == navy.sentenceWash());
 }
 
 }
@@ -78,5 +106,6 @@ void Suites::highlightColor()
 {
     setting();
     ink();
+    liveRepaint();
     check("the brand mark-green is unchanged", ReadingHighlight::hexString(kHighlightBG) == "#d6f344");
 }

@@ -10,6 +10,7 @@ void sentenceEnds();
 void spokenAndShown();
 void prefsDecoding();
 void settingsFiles();
+void followAlong();
 void voices();
 void voicePicker();
 void appleVoiceEnd();
@@ -20,8 +21,11 @@ void readerChanges();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
+void panelSizeButton();
+void readerReturnsHome();
 void readerBarButtons();
 void spacePlacement();
+void menuBarOverflow();
 void shortcutRecorder();
 void readShortcut();
 void voiceKeyListener();
@@ -51,6 +55,7 @@ inline constexpr void (*kInOrder[])() = {
     spokenAndShown,
     prefsDecoding,
     settingsFiles,
+    followAlong,
     voices,
     voicePicker,
     appleVoiceEnd,
@@ -61,8 +66,11 @@ inline constexpr void (*kInOrder[])() = {
     displayLanguage,
     homeWidth,
     homeHistory,
+    panelSizeButton,
+    readerReturnsHome,
     readerBarButtons,
     spacePlacement,
+    menuBarOverflow,
     shortcutRecorder,
     readShortcut,
     voiceKeyListener,
