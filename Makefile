@@ -21,6 +21,7 @@ run: build
 test:
 	@scripts/dependencies build check
 	@scripts/layers
+	@scripts/texts
 	@scripts/build development $(JOBS)
 	@scripts/virtual-desktop scripts/check
 

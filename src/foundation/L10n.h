@@ -8,6 +8,8 @@
 #include <QString>
 #include <QVariant>
 
+#include "platform/UserText.h"
+
 // The languages that the interface speaks, in the order in which they are listed.
 enum class AppLanguage { English, Japanese, Chinese, Korean, Spanish };
 
@@ -73,10 +75,4 @@ template <typename... Arguments>
 QString L(const QString& english, const Arguments&... arguments)
 {
     return L10n::format(english, { L10n::argument(arguments)... });
-}
-
-// Marks a text that a table of the code holds until `L` looks it up: the check of the string tables knows it by this.
-constexpr const char* forL(const char* english)
-{
-    return english;
 }

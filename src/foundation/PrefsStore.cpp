@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include <QFile>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -27,11 +28,22 @@ std::mutex& fileMutex()
     return mutex;
 }
 
-// A slip while editing the file must not cost the user's words and languages: what is no JSON is kept beside it.
+// Whether the file holds more than was read from it: it is no JSON object, or a list of it has a bad entry.
+bool isDamaged(const QByteArray& content, const QJsonDocument& document, const Prefs& read)
+{
+    if (!document.isObject())
+        return !content.trimmed().isEmpty();
+    const auto holds = [&](const char* key) { return !document[QLatin1String(key)].toArray().isEmpty(); };
+    return (read.languages.empty() && holds("languages")) || (read.vocabularyEntries.empty() && holds("vocabularyEntries"));
+}
+
+// A slip while editing the file must not cost the user's words and languages: its text is kept beside it.
 void keepDamaged(const QString& file, const QByteArray& content)
 {
     const QString copy = file + ".damaged";
-    Log::write("settings: the file is damaged and starts anew; its old text is in " + copy);
+    if (savedFiles::read(copy) == content)
+        return;
+    Log::write("settings: the file is damaged; its text is kept in " + copy);
     savedFiles::write(copy, content);
 }
 
@@ -144,6 +156,8 @@ Prefs load(const QString& file)
     const std::optional<QByteArray> stored = savedFiles::read(file);
     const QJsonDocument document = QJsonDocument::fromJson(stored.value_or(QByteArray()));
     Prefs prefs = Prefs::fromJson(document.object());
+    if (stored && isDamaged(*stored, document, prefs))
+        keepDamaged(file, *stored);
     repairValues(prefs);
     bool mustLast = moveOldVocabulary(prefs);
     mustLast |= repairLanguages(prefs);
@@ -154,8 +168,6 @@ Prefs load(const QString& file)
     const bool isUnreadable = !stored && QFile::exists(file);
     if (!mustLast || isUnreadable || repaired == stored || savedFiles::read(file) != stored)
         return prefs;
-    if (document.isNull() && stored && !stored->trimmed().isEmpty())
-        keepDamaged(file, *stored);
     savedFiles::write(file, repaired);
     return prefs;
 }

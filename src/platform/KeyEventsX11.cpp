@@ -5,6 +5,7 @@
 #include "platform/KeyEvents.h"
 #include "platform/KeyTable.h"
 #include "platform/KeyTableX11.h"
+#include "platform/UserText.h"
 
 #include <X11/XKBlib.h>
 #include <X11/extensions/XInput2.h>
@@ -44,7 +45,7 @@ public:
     {
         if (m_isUsable && !isLost)
             return std::nullopt;
-        return "Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.";
+        return forL("Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.");
     }
 
     std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) override

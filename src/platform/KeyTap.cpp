@@ -4,6 +4,7 @@
 #include "platform/KeyPosting.h"
 #include "platform/ShortcutGrab.h"
 #include "platform/Trust.h"
+#include "platform/UserText.h"
 
 namespace platform {
 
@@ -51,7 +52,7 @@ void onTapThreadAfter(double seconds, Task task)
 std::optional<QString> trustProblem()
 {
     if (qEnvironmentVariable("XDG_SESSION_TYPE") == "wayland" || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
-        return "Quorvane needs an X11 session for its shortcuts.";
+        return forL("Quorvane needs an X11 session for its shortcuts.");
     return KeyEvents::shared().problem();
 }
 

@@ -155,10 +155,16 @@ Prefs everythingChanged()
 
 void nothingIsLost()
 {
-    const QByteArray damaged = R"({"replacements":"a -> b",})";
-    write(settingsFile(), damaged);
-    PrefsStore::load(settingsFile());
-    check("the text of a damaged file is kept", contents(settingsFile() + ".damaged") == damaged);
+    const std::pair<const char*, QByteArray> damaged[] = {
+        { "a damaged file", R"({"replacements":"a -> b",})" },
+        { "a bad language", R"({"languages":[{"code":"ja-JP","voice":"jf_alpha"}]})" },
+        { "a bad word", R"({"vocabularyEntries":[{"term":"Anna"}],)" + kEnglishList + "}" },
+    };
+    for (const auto& [name, text] : damaged) {
+        write(settingsFile(), text);
+        PrefsStore::load(settingsFile());
+        check(QString("the text with %1 is kept").arg(name), contents(settingsFile() + ".damaged") == text);
+    }
 
     const Prefs prefs = everythingChanged();
     PrefsStore::save(prefs, settingsFile());
