@@ -1,7 +1,6 @@
 #include "reading/RunSynthesizer.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include <QDir>
 #include <QFile>
@@ -12,8 +11,10 @@
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
+#include "foundation/BareWord.h"
 #include "foundation/Log.h"
 #include "foundation/PrefsStore.h"
+#include "foundation/Stopwatch.h"
 #include "foundation/SystemVoices.h"
 #include "platform/Folders.h"
 #include "reading/Splitter.h"
@@ -26,14 +27,6 @@ std::function<std::vector<VocabEntry>()> vocabulary = [] { return PrefsStore::lo
 namespace {
 
 const QString kFolderPrefix = "quorvane-stitch-";
-
-class Stopwatch {
-public:
-    double seconds() const { return std::chrono::duration<double>(std::chrono::steady_clock::now() - m_start).count(); }
-
-private:
-    const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
-};
 
 QString hundredths(double number)
 {
@@ -118,25 +111,13 @@ std::optional<AudioRun> appleRun(const QString& text, qsizetype offset, const La
     return AudioRun { std::move(audio->sound), std::move(words) };
 }
 
-bool isSpaceOrPunctuation(QChar character)
-{
-    return character.isSpace() || character.isPunct();
-}
-
-QString trimmed(const QString& word)
-{
-    const auto from = std::find_if_not(word.begin(), word.end(), isSpaceOrPunctuation);
-    const auto to = std::find_if_not(word.rbegin(), std::make_reverse_iterator(from), isSpaceOrPunctuation).base();
-    return QString(from, to - from);
-}
-
 // Finds heard words in the text, each behind the one before.
 std::vector<Word> locate(const std::vector<TimedText>& heard, const QString& text, qsizetype offset, double duration)
 {
     std::vector<Word> words;
     qsizetype next = 0;
     for (const TimedText& word : heard) {
-        const QString wanted = trimmed(word.text);
+        const QString wanted = bareWord(word.text);
         const qsizetype at = wanted.isEmpty() ? -1 : text.indexOf(wanted, next);
         if (at < 0)
             continue;

@@ -2,25 +2,19 @@
 
 #include <algorithm>
 
+#include "foundation/BareWord.h"
+
 namespace MixedSpeech {
 
 namespace {
 
-constexpr qsizetype kEcho = 3;      // that many of the sample's words in a row
-
-QString withoutPunctuation(const QString& word)
-{
-    const auto isWritten = [](QChar character) { return !character.isPunct(); };
-    const auto begin = std::find_if(word.begin(), word.end(), isWritten);
-    const auto end = std::find_if(word.rbegin(), std::make_reverse_iterator(begin), isWritten).base();
-    return QString(begin, end - begin);
-}
+constexpr qsizetype kEcho = 3;     // that many of the sample's words in a row
 
 QStringList words(const QString& text)
 {
     QStringList found;
     for (const QString& part : text.simplified().split(' ')) {
-        const QString word = withoutPunctuation(part).toLower();
+        const QString word = bareWord(part).toLower();
         if (!word.isEmpty())
             found += word;
     }
@@ -31,15 +25,15 @@ QStringList words(const QString& text)
 
 const QStringList& commonTerms()
 {
-    static const QStringList terms {
-        "GitHub", "Slack", "Figma", "Notion", "Jira", "Zoom", "Google Docs", "API", "PR", "CI", "QA", "iOS", "URL" };
+    static const QStringList terms { "GitHub", "Slack", "Figma", "Notion", "Jira", "Zoom", "Google Docs", "API", "PR",
+        "CI", "QA", "iOS", "URL" };
     return terms;
 }
 
 const QMap<QString, QString>& samples()
 {
-    static const QMap<QString, QString> samples {
-        { "ko", "오늘 미팅에서 정한 대로 GitHub에 PR 올리고 요약은 Notion에 정리할게요. Let's sync tomorrow morning." } };
+    static const QMap<QString, QString> samples { { "ko",
+        "오늘 미팅에서 정한 대로 GitHub에 PR 올리고 요약은 Notion에 정리할게요. Let's sync tomorrow morning." } };
     return samples;
 }
 

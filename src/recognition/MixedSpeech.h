@@ -9,7 +9,7 @@
 namespace MixedSpeech {
 
 const QStringList& commonTerms();
-const QMap<QString, QString>& samples();        // by language code
+const QMap<QString, QString>& samples();     // by language code
 
 // The sample for a take in that language, if the declared languages call for one.
 std::optional<QString> style(const QStringList& languages, const QString& language);

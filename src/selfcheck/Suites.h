@@ -3,6 +3,7 @@
 // Every suite, and the order in which they run.
 namespace Suites {
 
+void mixedSpeech();
 void numberRouting();
 void readHold();
 void readAsEveryLanguage();
@@ -34,6 +35,7 @@ void appleRespelling();
 void highlightGaps();
 void highlightColor();
 void kokoroWords();
+void readContent();
 void updateIndicator();
 void statusItem();
 void haloWorking();
@@ -48,6 +50,7 @@ void markdownTableHeaderTint();
 void markdownTableBorders();
 
 inline constexpr void (*kInOrder[])() = {
+    mixedSpeech,
     numberRouting,
     readHold,
     readAsEveryLanguage,
@@ -79,6 +82,7 @@ inline constexpr void (*kInOrder[])() = {
     highlightGaps,
     highlightColor,
     kokoroWords,
+    readContent,
     updateIndicator,
     statusItem,
     haloWorking,
