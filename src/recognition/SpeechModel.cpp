@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;    // the library refuses less than a second
-constexpr int kStepsPerSecond = 50;                         // of the model's view of the sound
+constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;     // the library refuses less than a second
+constexpr int kStepsPerSecond = 50;     // of the model's view of the sound
 constexpr int kSmallestWindow = 256;
 
 // The speech engine works at the same time with the other half. The library's threads wait by spinning: one more than
@@ -29,8 +29,8 @@ whisper_full_params defaults(int threads, int window)
     params.no_context = true;
     params.print_progress = false;
     params.print_timestamps = false;
-    // Otherwise the library drops text by a no-speech figure that is left over from the call before.
-    params.logprob_thold = -INFINITY;
+    // The library would drop text by its own no-speech figure, which is left over from the call before.
+    params.no_speech_thold = INFINITY;
     return params;
 }
 
@@ -53,6 +53,21 @@ bool repeatsItself(const std::vector<whisper_token>& tokens)
 struct SpeechModel::Pass {
     Heard heard;
     bool isDoubtful = false;
+};
+
+// Asks after each window that gave text how sure the model is of silence there.
+struct SpeechModel::SilenceWatch {
+    SpeechModel* model;
+    int segments = 0;
+    float highest = 0;
+
+    void windowEnds()
+    {
+        const int heard = whisper_full_n_segments(model->m_context);
+        if (heard > segments)
+            highest = std::max(highest, model->noSpeech());
+        segments = heard;
+    }
 };
 
 std::unique_ptr<SpeechModel> SpeechModel::load(const QString& path)
@@ -104,7 +119,8 @@ int SpeechModel::fullWindow() const
     return whisper_n_audio_ctx(m_context);
 }
 
-std::optional<SpeechModel::Pass> SpeechModel::listenOnce(std::span<const float> samples, const Request& request, int window)
+std::optional<SpeechModel::Pass> SpeechModel::listenOnce(
+    std::span<const float> samples, const Request& request, int window)
 {
     const bool isKnown = languageNumber(request.language).has_value();
     if (!isKnown && !setWindow(window))
@@ -116,10 +132,16 @@ std::optional<SpeechModel::Pass> SpeechModel::listenOnce(std::span<const float> 
     params.token_timestamps = request.wordByWord;
     params.max_len = request.wordByWord ? 1 : 0;
     params.split_on_word = request.wordByWord;
-    if (request.wordByWord)
-        params.max_initial_ts = 0;  // else the first word starts within a second, however late it is said
     if (window < fullWindow())
-        params.temperature_inc = 0; // a doubtful text is better heard again with the full window than guessed at
+        params.temperature_inc = 0;     // a doubtful text is better heard again with the full window than guessed at
+    SilenceWatch silence { this };
+    if (!request.wordByWord) {
+        params.encoder_begin_callback_user_data = &silence;
+        params.encoder_begin_callback = [](whisper_context*, whisper_state*, void* watch) {
+            static_cast<SilenceWatch*>(watch)->windowEnds();
+            return true;
+        };
+    }
     if (whisper_full(m_context, params, samples.data(), int(samples.size())) != 0)
         return std::nullopt;
 
@@ -140,9 +162,11 @@ std::optional<SpeechModel::Pass> SpeechModel::listenOnce(std::span<const float> 
         }
     }
     pass.isDoubtful = words.empty() || repeatsItself(words);
-    if (heard.tokens > 0) {
+    if (heard.tokens > 0)
         heard.confidence = float(logProbabilities / heard.tokens);
-        heard.noSpeech = noSpeech();
+    if (!request.wordByWord) {
+        silence.windowEnds();
+        heard.noSpeech = silence.highest;
     }
     return pass;
 }
@@ -165,7 +189,7 @@ bool SpeechModel::setWindow(int window)
     return whisper_full(m_context, params, nullptr, 0) == 0;
 }
 
-// The library's own figure is right only when it detects the language in the same call. The sound last listened to is
+// The library's own figure is right only when it detects the language in the same call. The window last listened to is
 // still there, so one more step tells: what the model expects at the very beginning.
 float SpeechModel::noSpeech()
 {

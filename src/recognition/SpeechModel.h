@@ -16,19 +16,19 @@ public:
     struct Request {
         QByteArray language;
         QByteArray prompt;
-        bool wordByWord = false;    // each segment is a word
+        bool wordByWord = false;     // each segment is a word
     };
 
     struct Segment {
         QByteArray text;
-        double start = 0;           // in seconds
+        double start = 0;     // in seconds
         double end = 0;
     };
 
     struct Heard {
         std::vector<Segment> segments;
-        float noSpeech = 0;         // how sure it is that nobody spoke; 0 without any segment
-        float confidence = 0;       // mean log-probability of the tokens
+        float noSpeech = 0;     // how sure it is that nobody spoke, where it is surest; not told word by word
+        float confidence = 0;     // mean log-probability of the tokens
         int tokens = 0;
     };
 
@@ -50,6 +50,7 @@ private:
     explicit SpeechModel(whisper_context* context);
 
     struct Pass;
+    struct SilenceWatch;
     int window(size_t samples) const;
     int fullWindow() const;
     std::optional<Pass> listenOnce(std::span<const float> samples, const Request& request, int window);

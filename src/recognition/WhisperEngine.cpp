@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <cmath>
 #include <deque>
 #include <mutex>
 
@@ -23,18 +24,33 @@ constexpr size_t kShortestAligned = 1601;
 constexpr size_t kShortestDecoded = 4801;
 constexpr size_t kShortestDetected = 12801;
 constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
-constexpr double kLateness = 0.13;      // the model hears a word this much after its start
+constexpr double kLateness = 0.13;     // the model hears a word this much after its start
 
-// The model's words as parts of the sound.
-std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double duration)
+double seconds(size_t samples)
+{
+    return double(samples) / WhisperEngine::kSampleRate;
+}
+
+// The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
+size_t silenceToSkip(std::span<const float> samples)
+{
+    constexpr float kQuiet = 0.005F;
+    constexpr std::ptrdiff_t kKept = WhisperEngine::kSampleRate / 4;
+    const auto sound =
+        std::find_if(samples.begin(), samples.end(), [](float sample) { return std::abs(sample) > kQuiet; });
+    return sound == samples.end() ? 0 : size_t(std::max<std::ptrdiff_t>(sound - samples.begin() - kKept, 0));
+}
+
+// The model's words as parts of the sound, of which it did not get the first `skipped` seconds.
+std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double skipped, double duration)
 {
     std::vector<TimedText> words;
     for (const SpeechModel::Segment& segment : heard.segments) {
         const QString text = QString::fromUtf8(segment.text).trimmed();
         if (text.isEmpty())
             continue;
-        const double start = std::clamp(segment.start - kLateness, 0.0, duration);
-        words.push_back({ text, start, std::clamp(segment.end - kLateness, start, duration) });
+        const double start = std::clamp(skipped + segment.start - kLateness, 0.0, duration);
+        words.push_back({ text, start, std::clamp(skipped + segment.end - kLateness, start, duration) });
     }
     return words;
 }
@@ -86,9 +102,10 @@ WhisperEngine::LanguageGuess guessed(const std::vector<float>& probabilities, co
 void log(const WhisperEngine::LanguageGuess& guess, size_t samples)
 {
     QString line = QString::asprintf("whisper: language %s (p=%.2f share=%.2f) over %.2fs", qUtf8Printable(guess.code),
-        double(guess.probability), double(guess.share), double(samples) / WhisperEngine::kSampleRate);
+        double(guess.probability), double(guess.share), seconds(samples));
     if (guess.undeclared)
-        line += QString::asprintf("; undeclared %s p=%.2f", qUtf8Printable(*guess.undeclared), double(guess.undeclaredP));
+        line +=
+            QString::asprintf("; undeclared %s p=%.2f", qUtf8Printable(*guess.undeclared), double(guess.undeclaredP));
     Log::write(line);
 }
 
@@ -145,7 +162,8 @@ private:
     std::function<void()> next()
     {
         const std::lock_guard lock(m_mutex);
-        auto& waiting = m_waiting[m_waiting[size_t(For::Dictation)].empty() ? size_t(For::Reading) : size_t(For::Dictation)];
+        auto& waiting =
+            m_waiting[m_waiting[size_t(For::Dictation)].empty() ? size_t(For::Reading) : size_t(For::Dictation)];
         std::function<void()> task = std::move(waiting.front());
         waiting.pop_front();
         return task;
@@ -230,10 +248,11 @@ std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(const QString
             result = *failure;
             return;
         }
-        const std::optional<SpeechModel::Heard> heard
-            = m_worker->model->listen(*samples, { language.toUtf8(), {}, true });
+        const std::span<const float> speech = std::span(*samples).subspan(silenceToSkip(*samples));
+        const std::optional<SpeechModel::Heard> heard =
+            m_worker->model->listen(speech, { language.toUtf8(), {}, true });
         if (heard)
-            result = timedWords(*heard, double(samples->size()) / kSampleRate);
+            result = timedWords(*heard, seconds(samples->size() - speech.size()), seconds(samples->size()));
         else
             result = Failure { Failure::Kind::DecodeFailed, {} };
     });
@@ -260,8 +279,8 @@ std::variant<WhisperEngine::Decode, Failure> WhisperEngine::Worker::decode(
     QString sent = glossary(prompt.vocabulary);
     if (!sent.isEmpty())
         sent += " ";
-    const std::optional<QString> context
-        = prompt.context ? prompt.context(kPromptWindow - (sent.isEmpty() ? 0 : count(sent)), count) : std::nullopt;
+    const std::optional<QString> context =
+        prompt.context ? prompt.context(kPromptWindow - (sent.isEmpty() ? 0 : count(sent)), count) : std::nullopt;
     sent = (sent + (context ? *context : prompt.style.value_or(QString()))).trimmed();
 
     const std::optional<SpeechModel::Heard> heard = model->listen(samples, { language.toUtf8(), sent.toUtf8() });

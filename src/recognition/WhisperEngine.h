@@ -17,13 +17,13 @@
 class WhisperEngine {
 public:
     static constexpr int kSampleRate = 16000;
-    static constexpr int kPromptWindow = 223;   // the tokens of a prompt that the model reads
+    static constexpr int kPromptWindow = 223;     // the tokens of a prompt that the model reads
 
     struct Failure {
         enum class Kind { ModelMissing, LoadFailed, DecodeFailed, TooShort };
 
         Kind kind = Kind::DecodeFailed;
-        QString path;       // of the model, when that is what failed
+        QString path;     // of the model, when that is what failed
 
         QString localizedDescription() const;
         QString caseName() const;
@@ -37,25 +37,25 @@ public:
 
         QStringList vocabulary;
         std::optional<QString> style;
-        FitContext context;             // what it gives takes the place of the style
+        FitContext context;     // what it gives takes the place of the style
         bool countTokens = false;
     };
 
     struct Decode {
         QString text;
-        float noSpeechProb = 0;         // the highest of all segments
-        float avgLogprob = 0;           // the mean of all tokens
+        float noSpeechProb = 0;     // the highest of all segments
+        float avgLogprob = 0;     // the mean of all tokens
         int tokens = 0;
-        int promptTokens = 0;           // only when asked for
-        std::optional<QString> context; // as it was sent
+        int promptTokens = 0;     // only when asked for
+        std::optional<QString> context;     // as it was sent
         int contextTokens = 0;
     };
 
     struct LanguageGuess {
-        QString code;                       // the likeliest of the declared languages
+        QString code;     // the likeliest of the declared languages
         float probability = 0;
-        float share = 0;                    // of what all declared languages have together
-        std::optional<QString> undeclared = {}; // the language that is spoken in place of a declared one
+        float share = 0;     // of what all declared languages have together
+        std::optional<QString> undeclared = {};     // the language that is spoken in place of a declared one
         float undeclaredP = 0;
         float declaredP = 1;
 
@@ -67,7 +67,7 @@ public:
     ~WhisperEngine();
 
     bool isWarm() const;
-    std::optional<Failure> warm();      // none: the model is loaded
+    std::optional<Failure> warm();     // none: the model is loaded
     void unload();
 
     // None for a file that cannot be read.

@@ -61,7 +61,7 @@ void startDownload(std::function<void()> onEnd)
     if (kTestHome || download())
         return;
     platform::ChildProcess::Options options;
-    options.ownSession = true;      // so that all that the script started ends with it
+    options.ownSession = true;     // so that all that the script started ends with it
     download() = platform::ChildProcess::start("/bin/bash", { kFetchWhisperScript, kSupportDir }, options);
     if (!download()) {
         Log::write("whisper: speech model download could not be started");

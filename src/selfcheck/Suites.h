@@ -44,6 +44,7 @@ void enginePid();
 void engineStates();
 void engineProcess();
 void engineServices();
+void speechRecognition();
 void setupProgress();
 void markdownCodeBlocks();
 void markdownTableHeaderTint();
@@ -91,6 +92,7 @@ inline constexpr void (*kInOrder[])() = {
     engineStates,
     engineProcess,
     engineServices,
+    speechRecognition,
     setupProgress,
     markdownCodeBlocks,
     markdownTableHeaderTint,
