@@ -47,6 +47,12 @@ int tapStallTest(const Arguments& arguments);
 int paths(const Arguments& arguments);
 int prefsCheck(const Arguments& arguments);
 
+// RecognitionModes.cpp
+int align(const Arguments& arguments);
+int transcribe(const Arguments& arguments);
+int detectLanguage(const Arguments& arguments);
+int compareHeard(const Arguments& arguments);
+
 int unitTest(const Arguments& arguments);
 
 }
