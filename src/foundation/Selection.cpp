@@ -3,6 +3,7 @@
 #include <QDeadlineTimer>
 #include <QScopedValueRollback>
 
+#include "foundation/Log.h"
 #include "platform/Accessibility.h"
 #include "platform/Clipboard.h"
 #include "platform/FrontWindow.h"
@@ -23,41 +24,47 @@ double secondsLeft(const QDeadlineTimer& deadline)
     return double(deadline.remainingTime()) / 1000;
 }
 
+struct Found {
+    std::optional<QString> text;
+    const char* how;     // for the log
+};
+
 // Has the program copy what is selected, and gives the clipboard back.
-std::optional<QString> copied(const platform::FrontWindow& window, const QDeadlineTimer& deadline)
+Found copied(const platform::FrontWindow& window, const QDeadlineTimer& deadline)
 {
     Clipboard& clipboard = Clipboard::general();
     int64_t seen = clipboard.changeCount();
     const platform::ClipboardContent before = clipboard.content(secondsLeft(deadline) - 0.1);
     // What could not be put back is not replaced.
     if (!before.isWhole || clipboard.changeCount() != seen)
-        return std::nullopt;
-    if (!platform::giveKeyboard(window, secondsLeft(deadline)) || !platform::pressKey(kC, platform::kControlFlag))
-        return std::nullopt;
+        return { {}, "the clipboard cannot be kept" };
+    if (!platform::giveKeyboard(window, secondsLeft(deadline))
+        || !platform::pressKey(kC, platform::kControlFlag, platform::kOwnKey))
+        return { {}, "the program gets no keys" };
 
     if (!platform::turnUntil([&] { return clipboard.changeCount() != seen; }, secondsLeft(deadline)))
-        return std::nullopt;
+        return { {}, "the program copies nothing" };
     seen = clipboard.changeCount();
-    std::optional<QString> text = clipboard.text(0.1);
+    const std::optional<QString> text = clipboard.text(0.1);
     if (!before.formats.empty() && clipboard.changeCount() == seen)
         clipboard.setContent(before);
-    return text;
+    return { text, "copied" };
 }
 
-std::optional<QString> selected()
+Found selected()
 {
     const QDeadlineTimer deadline(kPatience, Qt::PreciseTimer);
     const auto window = platform::frontWindow();
     if (!window)
-        return std::nullopt;
+        return { {}, "no program is in front" };
     const auto element = platform::accessibility::focusedElement(window->process);
     if (element && element->selectedText)
-        return element->selectedText->isEmpty() ? std::nullopt : element->selectedText;
+        return { element->selectedText, "told by the field" };
     const std::optional<QString> text = platform::selectedText(window->process, 0.1);
     if (text && !text->isEmpty())
-        return text;
+        return { text, "the desktop's selection" };
     if (platform::isTerminal(*window, element) || platform::holdsTerminals(window->process))
-        return std::nullopt;
+        return { {}, "Ctrl+C could end a program" };
     return copied(*window, deadline);
 }
 
@@ -75,6 +82,10 @@ std::optional<QString> Selection::capture()
     if (isCapturing)
         return std::nullopt;
     const QScopedValueRollback guard(isCapturing, true);
-    const std::optional<QString> text = selected();
-    return text ? std::optional(text->trimmed()) : std::nullopt;
+    auto [text, how] = selected();
+    Log::write(QString("selection: %1 (%2)").arg(text ? QString("%1 chars").arg(text->size()) : "none", how));
+    if (!text || text->isEmpty())
+        return std::nullopt;
+    // Browsers put one in place of each picture and field.
+    return text->remove(QChar::ObjectReplacementCharacter).trimmed();
 }

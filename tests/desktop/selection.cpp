@@ -38,7 +38,6 @@ int edit(const QStringList& arguments)
     // Its title tells what it holds.
     QObject::connect(&editor, &QPlainTextEdit::textChanged, [&] { editor.setWindowTitle(editor.toPlainText()); });
     editor.setWindowTitle(editor.toPlainText());
-    editor.show();
     editor.selectAll();
     if (arguments.contains("primary"))
         QApplication::clipboard()->setText(editor.toPlainText(), QClipboard::Selection);
@@ -48,6 +47,7 @@ int edit(const QStringList& arguments)
     content->setHtml("<b>the user's own</b>");
     content->setData("application/x-large", QByteArray(500'000, 'x'));
     QApplication::clipboard()->setMimeData(content);
+    editor.show();
     return QApplication::exec();
 }
 
@@ -64,7 +64,6 @@ public:
         m_process.start(name, arguments);
         const bool isInFront = turnUntil([&] { return this->title() == title; }, 10);
         UnitTests::check("another program comes to the front", isInFront, [this] { return this->title(); });
-        platform::turnFor(0.3);     // until it has told everybody
     }
     ~Program()
     {
@@ -123,11 +122,11 @@ void editorsAreRead()
         const Editor editor(arguments, isAccessible);
         const platform::ClipboardContent before = Clipboard::general().content(kPatient);
         const int64_t count = Clipboard::general().changeCount();
-        std::optional<QString> second;
+        std::optional<std::optional<QString>> second;
         platform::onMain([&second] { second = Selection::capture(); });
         const std::optional<QString> text = capture(way);
         UnitTests::check(way, text == kFound, [&text] { return text.value_or("none"); });
-        UnitTests::check("a second capture meanwhile gives none", !second);
+        UnitTests::check("a second capture meanwhile gives none", second && !*second);
         UnitTests::check("the clipboard is as it was, with every format",
             before.formats.size() >= 3 && Clipboard::general().content(kPatient) == before);
         UnitTests::check("only a copy writes to the clipboard", Clipboard::general().changeCount() == count + writes);
@@ -149,8 +148,11 @@ void terminalsGoOn()
     const Program terminal(
         "xterm", { "-T", "terminal", "-geometry", "+0+0", "-e", "printf selected; exec sleep 60" }, "terminal");
     UnitTests::check("nothing is selected in the terminal", !capture("a terminal without a selection"));
-    QProcess::execute("xdotool", { "mousemove", "30", "30", "click", "--repeat", "2", "1" });
-    platform::turnFor(0.3);
+    const auto selectWord = [] {
+        QProcess::execute("xdotool", { "mousemove", "30", "30", "click", "--repeat", "2", "1" });
+        return platform::selectedText(platform::frontWindow()->process, 0.1) == "selected";
+    };
+    UnitTests::check("a word is selected in the terminal", turnUntil(selectWord, 5));
     const std::optional<QString> text = capture("a terminal");
     UnitTests::check("the selection of a terminal", text == "selected", [&text] { return text.value_or("none"); });
     platform::turnFor(0.3);
