@@ -34,7 +34,8 @@ bool isDamaged(const QByteArray& content, const QJsonDocument& document, const P
     if (!document.isObject())
         return !content.trimmed().isEmpty();
     const auto holds = [&](const char* key) { return !document[QLatin1String(key)].toArray().isEmpty(); };
-    return (read.languages.empty() && holds("languages")) || (read.vocabularyEntries.empty() && holds("vocabularyEntries"));
+    return (read.languages.empty() && holds("languages"))
+        || (read.vocabularyEntries.empty() && holds("vocabularyEntries"));
 }
 
 // A slip while editing the file must not cost the user's words and languages: its text is kept beside it.
@@ -133,8 +134,8 @@ std::vector<LanguagePref> with(const LanguagePref& first, std::vector<LanguagePr
 
 const QString& dir()
 {
-    static const QString folder
-        = kTestHome ? *kTestHome + "/config" : platform::homeFolder() + "/.config/quorvane" + kVariantSlug;
+    static const QString folder =
+        kTestHome ? *kTestHome + "/config" : platform::homeFolder() + "/.config/quorvane" + kVariantSlug;
     return folder;
 }
 
@@ -201,9 +202,12 @@ std::vector<LanguagePref> promoting(
 std::optional<LanguagePref> macVoice(const QString& tag)
 {
     // Language, script, region: "zh-Hans-CN".
-    static const platform::unicode::Regex parts("^([A-Za-z]{2,3})(?:[-_][A-Za-z]{4})?(?:[-_]([A-Za-z]{2}|[0-9]{3}))?(?![A-Za-z0-9])");
+    static const platform::unicode::Regex parts(
+        "^([A-Za-z]{2,3})(?:[-_][A-Za-z]{4})?(?:[-_]([A-Za-z]{2}|[0-9]{3}))?(?![A-Za-z0-9])");
     const auto match = parts.first(tag);
-    const auto part = [&](size_t group) { return match ? tag.mid((*match)[group].at, (*match)[group].length) : QString(); };
+    const auto part = [&](size_t group) {
+        return match ? tag.mid((*match)[group].at, (*match)[group].length) : QString();
+    };
     const QString language = match ? part(1).toLower() : tag.left(2);
     if (const auto cached = ProviderRegistry::cachedKokoroVoice(language))
         return LanguagePref { cached->first, Provider::Kokoro, cached->second };

@@ -18,9 +18,9 @@ using platform::SystemVoice;
 // Old voices do not say what they sound like.
 QString legacyGender(const QString& name)
 {
-    static const QHash<QString, QString> genders { { "Agnes", "Female" }, { "Kathy", "Female" }, { "Princess", "Female" },
-        { "Vicki", "Female" }, { "Victoria", "Female" }, { "Albert", "Male" }, { "Bruce", "Male" }, { "Fred", "Male" },
-        { "Junior", "Male" }, { "Ralph", "Male" } };
+    static const QHash<QString, QString> genders { { "Agnes", "Female" }, { "Kathy", "Female" },
+        { "Princess", "Female" }, { "Vicki", "Female" }, { "Victoria", "Female" }, { "Albert", "Male" },
+        { "Bruce", "Male" }, { "Fred", "Male" }, { "Junior", "Male" }, { "Ralph", "Male" } };
     return genders.value(name);
 }
 
@@ -70,7 +70,7 @@ std::optional<QString> bestAppleVoice(const QString& tag, const std::vector<Syst
         return exact->second.front().id;
     const VoiceOption* best = nullptr;
     for (const auto& [other, ofTag] : voices)
-        if (other.startsWith(tag.left(2)) && (!best || isBetter(ofTag.front(), *best)))
+        if (languagePart(other) == languagePart(tag) && (!best || isBetter(ofTag.front(), *best)))
             best = &ofTag.front();
     return best ? std::optional(best->id) : std::nullopt;
 }

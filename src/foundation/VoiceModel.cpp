@@ -77,7 +77,7 @@ QString interfaceLocale()
 
 std::optional<QString> languageAlone(const QString& tag)
 {
-    return platform::unicode::languageName(tag.left(2), interfaceLocale());
+    return platform::unicode::languageName(languagePart(tag), interfaceLocale());
 }
 
 }

@@ -67,8 +67,8 @@ const std::vector<SettingsFile>& settingsFilesTable()
         { "a list is no settings file", "[1]", asNew, true },
         { "a file of another version keeps what it knows", R"({"future":{"a":1},"speed":2.25,)" + kEnglishList + "}",
             [](Prefs& prefs) { prefs.speed = 2.25; }, false },
-        { "a wrong type costs only its own key", R"({"speed":"fast","halo":0,"textScale":null,"removeFillers":false,)"
-                + kEnglishList + "}",
+        { "a wrong type costs only its own key",
+            R"({"speed":"fast","halo":0,"textScale":null,"removeFillers":false,)" + kEnglishList + "}",
             [](Prefs& prefs) { prefs.removeFillers = false; }, false },
         { "values out of range are reset",
             R"({"voice":"","speed":1.05,"appearance":"sepia","workingIndicator":"disco","highlightColor":"plaid",)"
@@ -76,10 +76,14 @@ const std::vector<SettingsFile>& settingsFilesTable()
             asNew, false },
         { "a key that cannot be held is no voice key",
             R"({"voiceKey":{"keyCode":0,"mods":0,"label":"A"},)" + kEnglishList + "}", asNew, false },
-        { "the voice key keeps its modifiers", R"({"voiceKey":{"keyCode":105,"mods":64,"label":"F13"},)" + kEnglishList + "}",
-            [](Prefs& prefs) { prefs.voiceKey = { 105, 64, "F13" }; }, false },
-        { "a shortcut without its label is no shortcut", R"({"readShortcut":{"keyCode":1,"mods":6},)" + kEnglishList + "}",
-            asNew, false },
+        { "the voice key keeps its modifiers",
+            R"({"voiceKey":{"keyCode":105,"mods":64,"label":"F13"},)" + kEnglishList + "}",
+            [](Prefs& prefs) {
+                prefs.voiceKey = { 105, 64, "F13" };
+            },
+            false },
+        { "a shortcut without its label is no shortcut",
+            R"({"readShortcut":{"keyCode":1,"mods":6},)" + kEnglishList + "}", asNew, false },
         { "the old name of the voice key is understood", R"({"dictationHotkey":"rightCommand",)" + kEnglishList + "}",
             [](Prefs& prefs) {
                 prefs.dictationHotkey = "rightCommand";
@@ -87,11 +91,15 @@ const std::vector<SettingsFile>& settingsFilesTable()
             },
             false },
         { "the old vocabulary becomes entries", R"({"vocabulary":"Anna\n \n Kim\t",)" + kEnglishList + "}",
-            [](Prefs& prefs) { prefs.vocabularyEntries = { { "Anna", "", "" }, { "Kim", "", "" } }; }, true },
+            [](Prefs& prefs) {
+                prefs.vocabularyEntries = { { "Anna", "", "" }, { "Kim", "", "" } };
+            },
+            true },
         { "one bad language empties the list",
             R"({"languages":[{"code":"ja-JP","provider":"kokoro","voice":"jf_alpha"},{"code":"ko-KR","provider":"x","voice":"y"}]})",
             asNew, true },
-        { "a list of blank voices gives English", R"({"voice":"af_heart","languages":[{"code":"ja-JP","provider":"apple","voice":""}]})",
+        { "a list of blank voices gives English",
+            R"({"voice":"af_heart","languages":[{"code":"ja-JP","provider":"apple","voice":""}]})",
             [](Prefs& prefs) { prefs.voice = "af_heart"; }, false },
         { "a declared dictation language changes nothing", R"({"dictationLanguage":" JA ",)" + kJapaneseList + "}",
             [](Prefs& prefs) {
@@ -110,8 +118,9 @@ const std::vector<SettingsFile>& settingsFilesTable()
             false },
         { "typing while speaking stays for one language", R"({"liveTyping":true,)" + kEnglishList + "}",
             [](Prefs& prefs) { prefs.liveTyping = true; }, false },
-        { "typing while speaking stays once it was decided", R"({"liveTyping":true,"liveTypingMigrated":true,"dictationLanguage":"auto",)"
-                + kEnglishList.chopped(1) + R"(,{"code":"ja-JP","provider":"kokoro","voice":"jf_alpha"}]})",
+        { "typing while speaking stays once it was decided",
+            R"({"liveTyping":true,"liveTypingMigrated":true,"dictationLanguage":"auto",)" + kEnglishList.chopped(1)
+                + R"(,{"code":"ja-JP","provider":"kokoro","voice":"jf_alpha"}]})",
             [](Prefs& prefs) {
                 prefs.liveTyping = true;
                 prefs.dictationLanguage = "auto";
@@ -168,7 +177,8 @@ void nothingIsLost()
 
     const Prefs prefs = everythingChanged();
     PrefsStore::save(prefs, settingsFile());
-    check("saved settings load as they were", PrefsStore::load(settingsFile()) == prefs, [] { return QString::fromUtf8(PrefsStore::load(settingsFile()).toJson()); });
+    check("saved settings load as they were", PrefsStore::load(settingsFile()) == prefs,
+        [] { return QString::fromUtf8(PrefsStore::load(settingsFile()).toJson()); });
     check("loading whole settings writes nothing", contents(settingsFile()) == prefs.toJson());
 
     // Stands for every folder that cannot be written to, also for a user who may write everywhere.
@@ -191,7 +201,8 @@ void derivedLists()
     check("replacements need one arrow and something to replace", prefs.replacementPairs() == pairs);
 
     prefs.vocabularyEntries = { { "Anna", "", "" }, { "", "x", "" }, { "Kim", "gim", "ko" }, { "Kim", "kim", "en" } };
-    check("terms belong to all languages or to one", prefs.vocabularyTerms("ko") == std::vector<QString> { "Anna", "Kim" });
+    check("terms belong to all languages or to one",
+        prefs.vocabularyTerms("ko") == std::vector<QString> { "Anna", "Kim" });
     check("only entries with a sound are pronunciations", prefs.pronunciations().size() == 2);
 
     prefs.declare({ { "ja-JP", Provider::Apple, "espeak.ja" } });
@@ -210,11 +221,16 @@ void Suites::prefsDecoding()
         !decoded(R"({"speed": "fast", "removeFillers": false})").removeFillers);
 
     Prefs prefs;
-    prefs.languages = { { "en-US", Provider::Kokoro, "af_bella" }, kEnglish, { "ko-KR", Provider::Supertonic, "st_ko_F3" } };
-    const auto spoken = [&] { return QStringList(prefs.dictationLanguages().begin(), prefs.dictationLanguages().end()).join(", "); };
-    check("dictation languages collapse regions", prefs.dictationLanguages() == std::vector<QString> { "en", "ko" }, spoken);
+    prefs.languages = { { "en-US", Provider::Kokoro, "af_bella" }, kEnglish,
+        { "ko-KR", Provider::Supertonic, "st_ko_F3" } };
+    const auto spoken = [&] {
+        return QStringList(prefs.dictationLanguages().begin(), prefs.dictationLanguages().end()).join(", ");
+    };
+    check("dictation languages collapse regions", prefs.dictationLanguages() == std::vector<QString> { "en", "ko" },
+        spoken);
     prefs.languages.clear();
-    check("no languages declared dictates English", prefs.dictationLanguages() == std::vector<QString> { "en" }, spoken);
+    check(
+        "no languages declared dictates English", prefs.dictationLanguages() == std::vector<QString> { "en" }, spoken);
 
     derivedLists();
 }

@@ -121,6 +121,20 @@ void defaultsAndOffers()
         chinese({ "en" }).upgrade(kTingting) == kNoOffer);
 }
 
+// Konkani is no Korean, though it begins like it.
+void languagesWithLongCodes()
+{
+    using platform::SystemVoice;
+    const std::vector<SystemVoice> installed { { "espeak.kok", "Konkani", "kok-IN" },
+        { "espeak.ko", "Korean", "ko-KR" } };
+    check("a language is named by its whole code", ProviderRegistry::menuName("kok-IN") == "Konkani",
+        [] { return ProviderRegistry::menuName("kok-IN"); });
+    check(
+        "a language is read with a voice of its own", ProviderRegistry::bestAppleVoice("ko", installed) == "espeak.ko");
+    check("without its region, too", ProviderRegistry::bestAppleVoice("ko-KP", installed) == "espeak.ko");
+    check("another language has no voice", !ProviderRegistry::bestAppleVoice("kos-FM", installed));
+}
+
 void refreshRule()
 {
     check("refresh when the list came from the saved copy", VoiceCatalog::shouldRefresh(true, true));
@@ -183,6 +197,7 @@ void Suites::voices()
     betterVoiceOffers();
     wordTimingGrades();
     defaultsAndOffers();
+    languagesWithLongCodes();
     refreshRule();
     refreshesCoalesce();
     vanishedVoices();
