@@ -123,21 +123,33 @@ double TextTablePiece::layOut(double width)
     return std::ceil(m_frame.bottom() + m_margin.bottom + 1);
 }
 
+// The cells that the painter's clip leaves to see.
+std::vector<const TextTablePiece::Cell*> TextTablePiece::visibleCells(const QPainter& painter, const QPointF& at) const
+{
+    const QRectF clip = painter.hasClipping() ? painter.clipBoundingRect().translated(-at) : m_frame;
+    std::vector<const Cell*> visible;
+    for (const Cell& cell : m_cells)
+        if (cell.frame.top() <= clip.bottom() && cell.frame.bottom() >= clip.top())
+            visible.push_back(&cell);
+    return visible;
+}
+
 void TextTablePiece::drawGround(QPainter& painter, const QPointF& at) const
 {
+    const std::vector<const Cell*> cells = visibleCells(painter, at);
     const QRectF frame = m_frame.translated(at);
     QPainterPath outline;
     outline.addRoundedRect(frame, kCornerRadius, kCornerRadius);
 
-    for (const Cell& cell : m_cells) {
-        if (!cell.block->background)
+    for (const Cell* cell : cells) {
+        if (!cell->block->background)
             continue;
         QPainterPath ground;
-        ground.addRect(cell.frame.translated(at));
-        painter.fillPath(outline.intersected(ground), cell.block->background->resolved(m_appearance));
+        ground.addRect(cell->frame.translated(at));
+        painter.fillPath(outline.intersected(ground), cell->block->background->resolved(m_appearance));
     }
-    for (const Cell& cell : m_cells)
-        cell.content.drawGround(painter, at + cell.contentAt());
+    for (const Cell* cell : cells)
+        cell->content.drawGround(painter, at + cell->contentAt());
 
     const TextBlock& first = *m_cells.front().block;
     if (!first.border || first.borderWidth.top <= 0)
@@ -146,19 +158,19 @@ void TextTablePiece::drawGround(QPainter& painter, const QPointF& at) const
     painter.setBrush(Qt::NoBrush);
     const QPointF half(0.5, 0.5);
     painter.drawRoundedRect(frame.translated(half), kCornerRadius, kCornerRadius);
-    for (const Cell& cell : m_cells) {
-        const QRectF box = cell.frame.translated(at + half);
-        if (cell.block->column > 0)
+    for (const Cell* cell : cells) {
+        const QRectF box = cell->frame.translated(at + half);
+        if (cell->block->column > 0)
             painter.drawLine(box.topLeft(), box.bottomLeft());
-        if (cell.block->row > 0)
+        if (cell->block->row > 0)
             painter.drawLine(box.topLeft(), box.topRight());
     }
 }
 
 void TextTablePiece::drawText(QPainter& painter, const QPointF& at, const std::vector<InkedRange>& inked) const
 {
-    for (const Cell& cell : m_cells)
-        cell.content.drawText(painter, at + cell.contentAt(), inked);
+    for (const Cell* cell : visibleCells(painter, at))
+        cell->content.drawText(painter, at + cell->contentAt(), inked);
 }
 
 qsizetype TextTablePiece::indexAt(const QPointF& point) const

@@ -25,6 +25,7 @@ private:
     };
 
     std::vector<double> columnWidths(double available) const;
+    std::vector<const Cell*> visibleCells(const QPainter& painter, const QPointF& at) const;
 
     Appearance m_appearance;
     std::vector<Cell> m_cells;
