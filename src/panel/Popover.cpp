@@ -24,15 +24,19 @@ Popover::Popover(QWidget* content, QWidget* owner)
     layout->addWidget(content);
 }
 
+// Below the anchor, else above it; where neither has room for it, it becomes lower.
 void Popover::showBeside(const QWidget& anchor)
 {
     adjustSize();
     const QRect room = anchor.screen()->availableGeometry();
     const QPoint below = anchor.mapToGlobal(QPoint(0, anchor.height() + kGap));
-    const int above = anchor.mapToGlobal(QPoint(0, -kGap)).y() - height();
-    const bool fitsBelow = below.y() + height() <= room.bottom() || above < room.top();
+    const int above = anchor.mapToGlobal(QPoint(0, -kGap)).y();
+    const int roomBelow = room.bottom() + 1 - below.y();
+    const int roomAbove = above - room.top();
+    const bool goesBelow = height() <= roomBelow || roomBelow >= roomAbove;
+    resize(width(), std::min(height(), goesBelow ? roomBelow : roomAbove));
     move(std::clamp(below.x(), room.left(), std::max(room.left(), room.right() - width())),
-        fitsBelow ? below.y() : above);
+        goesBelow ? below.y() : above - height());
     show();
 }
 

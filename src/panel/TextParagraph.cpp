@@ -10,9 +10,10 @@ namespace {
 
 // Lines stand this far apart, in heights of the font, unless a font needs more.
 constexpr double kLeading = 1.42;
+constexpr double kMarker = 0.95;     // of a font's size: the room that a list's marker needs
 constexpr double kGap = 0.5;     // of a line: what a blank line between paragraphs takes
 
-const ParagraphStyle kPlain;
+const auto kPlain = std::make_shared<const ParagraphStyle>();
 
 QTextCharFormat format(const TextAttributes& attributes, Appearance appearance)
 {
@@ -27,7 +28,7 @@ QTextCharFormat format(const TextAttributes& attributes, Appearance appearance)
 
 TextParagraph::TextParagraph(const AttributedText& text, const TextRange& range, Appearance appearance)
     : TextPiece(range)
-    , m_style(text.at(range.at).paragraph)
+    , m_style(text.at(range.at).paragraph ? text.at(range.at).paragraph : kPlain)
 {
     const TextFont& font = text.at(range.at).font;
     const bool endsLine = text.text()[range.end() - 1] == '\n';
@@ -46,16 +47,17 @@ TextParagraph::TextParagraph(const AttributedText& text, const TextRange& range,
     option.setAlignment(line.isRightToLeft() ? Qt::AlignRight : Qt::AlignLeft);
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setTabStopDistance(4 * font.size);
-    if (m_style && m_style->headIndent > m_style->firstLineIndent)
-        option.setTabArray({ m_style->headIndent - m_style->firstLineIndent });     // after a list's marker
+    m_hang = m_style->headIndent - m_style->firstLineIndent;
+    if (m_hang > 0) {
+        m_hang = std::max(m_hang, std::round(kMarker * font.size));
+        option.setTabArray({ m_hang });
+    }
     m_layout.setTextOption(option);
     m_layout.setFont(Fonts::font(font));
     m_layout.setText(line);
     m_layout.setFormats(formats);
     m_layout.setCacheEnabled(true);
     m_rightToLeft = line.isRightToLeft();
-    if (!m_style)
-        m_style = std::shared_ptr<const ParagraphStyle>(std::shared_ptr<void>(), &kPlain);
     m_isGap = line.isEmpty() && m_style->spacingAfter > 0 && m_style->blocks.empty();
     m_leastLineHeight = std::round(kLeading * font.size * (m_isGap ? kGap : 1));
 }
@@ -71,7 +73,7 @@ double TextParagraph::layOut(double width)
     double top = 0;
     m_layout.beginLayout();
     for (QTextLine line = m_layout.createLine(); line.isValid(); line = m_layout.createLine()) {
-        const double indent = m_lineTops.empty() ? m_style->firstLineIndent : m_style->headIndent;
+        const double indent = m_style->firstLineIndent + (m_lineTops.empty() ? 0 : m_hang);
         line.setLineWidth(std::max(1.0, width - indent));
         const double height = lineHeight(line);
         line.setPosition({ m_rightToLeft ? 0 : indent, top + std::round((height - line.height()) / 2) });
@@ -86,7 +88,7 @@ double TextParagraph::layOut(double width)
 TextPiece::Widths TextParagraph::widths()
 {
     layOut(1e6);
-    const double indent = std::max(m_style->firstLineIndent, m_style->headIndent);
+    const double indent = m_style->firstLineIndent + std::max(0.0, m_hang);
     return { std::ceil(m_layout.minimumWidth()) + indent, std::ceil(m_layout.maximumWidth()) + indent };
 }
 

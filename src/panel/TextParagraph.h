@@ -23,6 +23,7 @@ private:
     std::shared_ptr<const ParagraphStyle> m_style;
     std::vector<std::pair<TextRange, QColor>> m_grounds;
     std::vector<double> m_lineTops;     // and the bottom of the last line
+    double m_hang;     // how much further in the lines after the first are
     double m_leastLineHeight;
     bool m_isGap;
     bool m_rightToLeft;

@@ -26,7 +26,8 @@ QSizeF surroundings(const TextBlock& block)
 
 QPointF TextTablePiece::Cell::contentAt() const
 {
-    return frame.topLeft() + QPointF(block->borderWidth.left + block->padding.left, block->borderWidth.top + block->padding.top);
+    return frame.topLeft()
+        + QPointF(block->borderWidth.left + block->padding.left, block->borderWidth.top + block->padding.top);
 }
 
 TextTablePiece::TextTablePiece(const AttributedText& text, const TextRange& range, Appearance appearance, size_t depth)
@@ -92,8 +93,9 @@ std::vector<double> TextTablePiece::columnWidths(double available) const
     std::vector<double> widths(m_columns);
     for (size_t column = 0; column < m_columns; ++column) {
         const double width = needed >= available ? least[column] / needed * available
-            : wanted <= available               ? natural[column] / wanted * available
-                                                : least[column] + (natural[column] - least[column]) / (wanted - needed) * (available - needed);
+            : wanted <= available
+            ? natural[column] / wanted * available
+            : least[column] + (natural[column] - least[column]) / (wanted - needed) * (available - needed);
         widths[column] = std::floor(width);
     }
     return widths;
