@@ -96,17 +96,6 @@ bool repairLanguages(Prefs& prefs)
     return hadNone;
 }
 
-std::optional<LanguagePref> voiceForDictation(const QString& language)
-{
-    if (const auto cached = ProviderRegistry::cachedKokoroVoice(language))
-        return LanguagePref { cached->first, Provider::Kokoro, cached->second };
-    std::optional<platform::SystemVoice> best;
-    for (const platform::SystemVoice& voice : platform::systemVoices())
-        if (voice.language.startsWith(language + '-') && !voice.novelty && (!best || voice.quality > best->quality))
-            best = voice;
-    return best ? std::optional(LanguagePref { best->language, Provider::Apple, best->identifier }) : std::nullopt;
-}
-
 // Dictation once had a language of its own; now it follows the declared ones.
 bool declareOldDictationLanguage(Prefs& prefs)
 {
@@ -114,7 +103,7 @@ bool declareOldDictationLanguage(Prefs& prefs)
     const bool isDeclared = std::find(spoken.begin(), spoken.end(), prefs.dictationLanguage) != spoken.end();
     if (prefs.dictationLanguage == "auto" || isDeclared)
         return false;
-    if (const auto added = voiceForDictation(prefs.dictationLanguage); added && !isBlank(*added))
+    if (const auto added = macVoice(prefs.dictationLanguage))
         prefs.languages.push_back(*added);
     return true;
 }

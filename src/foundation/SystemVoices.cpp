@@ -8,6 +8,7 @@
 
 #include "foundation/LanguageList.h"
 #include "foundation/Log.h"
+#include "platform/Unicode.h"
 
 namespace ProviderRegistry {
 
@@ -65,14 +66,19 @@ std::map<QString, std::vector<VoiceOption>> appleVoices(const std::vector<System
 
 std::optional<QString> bestAppleVoice(const QString& tag, const std::vector<SystemVoice>& installed)
 {
-    const auto voices = appleVoices(installed);
-    if (const auto exact = voices.find(tag); exact != voices.end())
-        return exact->second.front().id;
-    const VoiceOption* best = nullptr;
-    for (const auto& [other, ofTag] : voices)
-        if (languagePart(other) == languagePart(tag) && (!best || isBetter(ofTag.front(), *best)))
-            best = &ofTag.front();
-    return best ? std::optional(best->id) : std::nullopt;
+    auto voices = appleVoices(installed);
+    std::erase_if(voices, [&](const auto& entry) { return languagePart(entry.first) != languagePart(tag); });
+    if (voices.empty())
+        return std::nullopt;
+    // Who asks for English of a region without a voice expects that of most speakers, not the first in the alphabet.
+    const QString home = platform::unicode::withLikelyRegion(languagePart(tag));
+    return std::ranges::min_element(voices, {},
+        [&](const auto& entry) {
+            const VoiceOption& best = entry.second.front();
+            return std::tuple(entry.first != tag, -best.quality, entry.first != home, best.name);
+        })
+        ->second.front()
+        .id;
 }
 
 bool offersAppleUpgrade(const QString&)

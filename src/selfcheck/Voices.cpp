@@ -121,18 +121,30 @@ void defaultsAndOffers()
         chinese({ "en" }).upgrade(kTingting) == kNoOffer);
 }
 
-// Konkani is no Korean, though it begins like it.
-void languagesWithLongCodes()
+void voicesOfOtherRegions()
 {
-    using platform::SystemVoice;
-    const std::vector<SystemVoice> installed { { "espeak.kok", "Konkani", "kok-IN" },
-        { "espeak.ko", "Korean", "ko-KR" } };
+    const std::vector<platform::SystemVoice> installed {
+        { "caribbean", "English (Caribbean)", "en-029" },
+        { "american", "English (America)", "en-US" },
+        { "belgian", "French (Belgium)", "fr-BE" },
+        { "french", "French (France)", "fr-FR" },
+        { "konkani", "Konkani", "kok-IN" },
+        { "korean", "Korean", "ko-KR" },
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        { "en-029", "caribbean" },
+        { "en-IN", "american" },
+        { "fr", "french" },
+        { "ko", "korean" },
+        { "kok", "konkani" },
+        { "kos-FM", "" },
+    };
+    for (const auto& [tag, voice] : cases) {
+        const QString found = ProviderRegistry::bestAppleVoice(tag, installed).value_or("");
+        check(QString("the system voice for %1").arg(tag), found == voice, [&] { return found; });
+    }
     check("a language is named by its whole code", ProviderRegistry::menuName("kok-IN") == "Konkani",
         [] { return ProviderRegistry::menuName("kok-IN"); });
-    check(
-        "a language is read with a voice of its own", ProviderRegistry::bestAppleVoice("ko", installed) == "espeak.ko");
-    check("without its region, too", ProviderRegistry::bestAppleVoice("ko-KP", installed) == "espeak.ko");
-    check("another language has no voice", !ProviderRegistry::bestAppleVoice("kos-FM", installed));
 }
 
 void refreshRule()
@@ -197,7 +209,7 @@ void Suites::voices()
     betterVoiceOffers();
     wordTimingGrades();
     defaultsAndOffers();
-    languagesWithLongCodes();
+    voicesOfOtherRegions();
     refreshRule();
     refreshesCoalesce();
     vanishedVoices();
