@@ -38,8 +38,7 @@ const std::optional<QString> kTestHome = findTestHome();
 const QString kVariantSuffix = kIsReleaseVariant ? "" : " Dev";
 const QString kVariantSlug = kIsReleaseVariant ? "" : "-dev";
 
-const QString kSupportDir
-    = kTestHome ? *kTestHome + "/support" : platform::dataHome() + "/Quorvane" + kVariantSuffix;
+const QString kSupportDir = kTestHome ? *kTestHome + "/support" : platform::dataHome() + "/Quorvane" + kVariantSuffix;
 const QString kSocketPath = kSupportDir + "/tts.sock";
 const QString kVenvPython = kSupportDir + "/venv/bin/python3";
 const QString kEngineAgentLabel = kIsReleaseVariant ? "com.quorvane.engine" : "com.quorvane.engine.dev";
@@ -54,8 +53,8 @@ const QString kFetchWhisperScript = bundledResource("fetch-whisper.sh");
 
 platform::Defaults& standardDefaults()
 {
-    static platform::Defaults& store = *new platform::Defaults(
-        kBundleID, platform::homeFolder() + "/.config/quorvane" + kVariantSlug);
+    static platform::Defaults& store =
+        *new platform::Defaults(kBundleID, platform::homeFolder() + "/.config/quorvane" + kVariantSlug);
     return store;
 }
 
@@ -69,7 +68,8 @@ platform::Defaults& defaults()
 
 QString bundledResource(const QString& name)
 {
-    return platform::bundle::resource("engine/" + name).value_or(QDir::currentPath() + "/engine/" + name);
+    // Never from the folder the program was started in: these files are run.
+    return platform::bundle::resource("engine/" + name).value_or("/usr/share/quorvane/engine/" + name);
 }
 
 QString speedTitle(double speed)
