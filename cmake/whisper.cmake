@@ -14,6 +14,8 @@ execute_process(COMMAND ${whisperScript} sources
 execute_process(COMMAND ${whisperScript} folder
     OUTPUT_VARIABLE whisperFolder OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
 
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/scripts/whisper)
+
 set(whisperLibraries "")
 foreach(name whisper ggml ggml-cpu ggml-base)
     list(APPEND whisperLibraries ${whisperFolder}/lib${name}.a)
