@@ -83,8 +83,8 @@ bool isOnSomeScreen(const QRectF& frame)
 AppDelegate::AppDelegate()
     : m_prefs(loadSettings())
     , m_reading(m_panel, [this] { return readingPrefs(); })
-    , m_statusItem([this] { return menuItems(); })
     , m_alert(platform::isTrusted, nullptr, [this] { accessibilityChanged(); })
+    , m_statusItem([this] { return menuItems(); })
 {
 }
 

@@ -69,11 +69,11 @@ private:
     OverlayPanel m_panel;
     ReadingFlow m_reading;
     GlowDriver m_glow;
-    StatusItem m_statusItem;
     AccessibilityAlert m_alert;
     Hotkey m_hotkey;
     bool m_shortcutWorks = false;
     std::optional<QString> m_shortcutNote;      // why the read shortcut is not what the user set
+    StatusItem m_statusItem;                    // its menu tells of all the above
 
     std::unique_ptr<platform::RepeatingTimer> m_trustTimer;
     std::unique_ptr<platform::RepeatingTimer> m_frameTimer;
