@@ -80,7 +80,7 @@ void ControlBar::fill(const ReaderActions& actions)
     BarButton* next = titled("▶", L("Next sentence"));
     BarButton* smaller = titled("A−", L("Smaller text"), 11);
     BarButton* bigger = titled("A+", L("Larger text"), 15);
-    BarButton* settings = pictured("gearshape", L("Settings"));
+    m_settings = pictured("gearshape", L("Settings"));
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -88,7 +88,7 @@ void ControlBar::fill(const ReaderActions& actions)
     for (QWidget* view : std::initializer_list<QWidget*> { home, previous, m_play, next, m_speed, m_readAs, m_voice })
         row->addWidget(view);
     row->addStretch();
-    for (QWidget* view : { m_follow, smaller, bigger, m_size, settings })
+    for (QWidget* view : { m_follow, smaller, bigger, m_size, m_settings })
         row->addWidget(view);
 
     const auto press = [this](BarButton* button, auto action) {
@@ -100,7 +100,7 @@ void ControlBar::fill(const ReaderActions& actions)
     press(next, [&actions] { tell(actions.onNext); });
     press(smaller, [&actions] { tell(actions.onTextSize, -kTextStep); });
     press(bigger, [&actions] { tell(actions.onTextSize, kTextStep); });
-    press(settings, [&actions] { tell(actions.onSettings); });
+    press(m_settings, [&actions] { tell(actions.onSettings); });
     press(m_follow, [this] { tell(onFollow, m_follow->isChecked()); });
     press(m_size, [this] { tell(onSize); });
     m_speed->onSelect = [&actions](int index) { tell(actions.onSpeed, kSpeeds[size_t(index)]); };

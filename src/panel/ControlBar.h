@@ -44,6 +44,7 @@ public:
     void showSize(const Face& face);
 
     VoicePickerButton& voicePicker() const { return *m_voice; }
+    BarButton& settingsButton() const { return *m_settings; }
 
     // From left to right.
     std::vector<BarButton*> buttons() const;
@@ -63,4 +64,5 @@ private:
     VoicePickerButton* m_voice;
     BarButton* m_follow;
     BarButton* m_size;
+    BarButton* m_settings = nullptr;
 };

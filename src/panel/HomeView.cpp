@@ -76,6 +76,7 @@ HomeView::HomeView(QWidget* parent)
     , m_statusTitle(new Label({}, { .size = 13.5, .weight = kSemibold }, Paper::head))
     , m_statusDetail(new Label({}, { .size = 11 }, Paper::dim))
     , m_spinner(new Spinner)
+    , m_settings(new QuietIconButton({ "gearshape", 13 }, L("Settings…")))
     , m_rows(new QVBoxLayout)
     , m_recentList(new QVBoxLayout)
     , m_voicePicker(new VoicePickerButton)
@@ -93,8 +94,7 @@ void HomeView::build()
     m_statusDetail->setYields(true);
     m_statusTitle->setYields(true);
 
-    auto* settings = new QuietIconButton({ "gearshape", 13 }, L("Settings…"));
-    connect(settings, &QPushButton::clicked, this, [this] { tell(onSettings); });
+    connect(m_settings, &QPushButton::clicked, this, [this] { tell(onSettings); });
     m_voicePicker->onPick = [this](const QString& voice) { tell(onVoice, voice); };
 
     std::vector<PopUpButton::Item> speeds;
@@ -108,7 +108,7 @@ void HomeView::build()
     header->addWidget(m_statusTitle);
     header->addWidget(m_spinner);
     header->addStretch();
-    header->addWidget(settings);
+    header->addWidget(m_settings);
     auto* headerBlock = withMargins(new QVBoxLayout, 14, 34, 14 - QuietIconButton::margin, 12, 2);
     headerBlock->addLayout(header);
     headerBlock->addWidget(m_statusDetail);
@@ -261,6 +261,11 @@ void HomeView::clearHistory(HistoryKind kind)
             onClearHistory(kind);
     });
     alert->show();
+}
+
+QWidget& HomeView::settingsButton() const
+{
+    return *m_settings;
 }
 
 void HomeView::setVoices(const QString& selected)

@@ -7,6 +7,7 @@
 
 class Label;
 class PopUpButton;
+class QuietIconButton;
 class QVBoxLayout;
 class Spinner;
 class VoicePickerButton;
@@ -38,6 +39,7 @@ public:
     void setVoices(const QString& selected);
     void select(double speed);     // one that is not offered changes nothing
     VoicePickerButton& voicePicker() const { return *m_voicePicker; }
+    QWidget& settingsButton() const;
 
     // The height at which nothing is cut and nothing is left over.
     int fittingHeight(int width) const;
@@ -60,6 +62,7 @@ private:
     Label* m_statusTitle;
     Label* m_statusDetail;
     Spinner* m_spinner;
+    QuietIconButton* m_settings;
     QVBoxLayout* m_rows;
     QVBoxLayout* m_recentList;
     VoicePickerButton* m_voicePicker;

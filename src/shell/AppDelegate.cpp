@@ -17,6 +17,7 @@
 #include "foundation/PrefsStore.h"
 #include "foundation/Selection.h"
 #include "foundation/SystemVoices.h"
+#include "panel/BarButton.h"
 #include "panel/HomeView.h"
 #include "panel/VoicePickerButton.h"
 #include "platform/Bundle.h"
@@ -284,6 +285,10 @@ void AppDelegate::connectHome()
     home.onQuit = [this] { quit(); };
     home.onVoice = [this](const QString& voice) { chooseVoice(voice); };
     home.onSpeed = [this](double speed) { push(&Prefs::speed, speed); };
+
+    // There is no settings window yet.
+    home.settingsButton().hide();
+    m_panel.bar().settingsButton().hide();
 
     for (VoicePickerButton* picker : { &m_panel.bar().voicePicker(), &home.voicePicker() }) {
         const auto declared = [this](QString LanguagePref::* field) {
