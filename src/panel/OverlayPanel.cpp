@@ -25,6 +25,7 @@ constexpr QSizeF kEnlarged(0.72, 0.82);     // of the screen
 constexpr double kNearlyEnlarged = 0.9;
 constexpr int kBannerTop = 28;
 constexpr int kTextToBar = 10;
+constexpr int kLeastText = 80;                      // high, or there is nothing to read
 
 QSizeF sizeOf(OverlayPanel::Mode mode)
 {
@@ -99,6 +100,7 @@ void OverlayPanel::buildReading()
     grid->setRowStretch(2, 1);
     grid->setRowMinimumHeight(3, kTextToBar);
     grid->addWidget(m_bar, 4, 0);
+    m_text->setMinimumHeight(kLeastText);
     m_busy->raise();
     m_reading->setFocusProxy(m_text);
 

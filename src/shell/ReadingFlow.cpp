@@ -69,7 +69,8 @@ void ReadingFlow::read(const QString& text)
 void ReadingFlow::connect(Reader& reader)
 {
     reader.onWord = [this](const std::optional<TextRange>& word) {
-        m_panel.highlight(word ? m_cleaned.displayRange(*word) : std::nullopt);
+        m_word = word;
+        lightWord();
     };
     reader.onSentence = [this](const std::optional<TextRange>& sentence) {
         m_sentence = sentence;
@@ -198,6 +199,12 @@ void ReadingFlow::renderAgain()
     m_cleaned = Markdown::parse(m_source, prefs.renderMarkdown);
     m_panel.setContent(m_cleaned.display);
     lightSentence();
+    lightWord();        // also brings a paused reading's place back into view
+}
+
+void ReadingFlow::lightWord()
+{
+    m_panel.highlight(m_word ? m_cleaned.displayRange(*m_word) : std::nullopt);
 }
 
 void ReadingFlow::lightSentence()

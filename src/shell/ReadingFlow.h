@@ -50,6 +50,7 @@ private:
     void connect(Reader& reader);
     void playing(bool on);
     void finished();
+    void lightWord();
     void lightSentence();
 
     OverlayPanel& m_panel;
@@ -58,7 +59,8 @@ private:
     CleanedText m_cleaned;
     std::unique_ptr<Reader> m_reader;
     std::optional<QString> m_readAs;            // chosen in the panel; lasts until it is changed there
-    std::optional<TextRange> m_sentence;        // that is heard, in the spoken text
+    std::optional<TextRange> m_word;            // that is heard, in the spoken text
+    std::optional<TextRange> m_sentence;
     std::optional<QString> m_note;              // what went wrong
     bool m_heard = false;
     bool m_finished = false;
