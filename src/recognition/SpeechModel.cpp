@@ -14,8 +14,8 @@ constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;     // the library refu
 constexpr int kStepsPerSecond = 50;     // of the model's view of the sound
 constexpr int kSmallestWindow = 256;
 
-// The speech engine works at the same time with the other half. The library's threads wait by spinning: one more than
-// there are free cores makes each step hundreds of times slower.
+// The speech engine works at the same time with the other half. The library's threads wait for each other after every
+// step, so one more than there are free cores makes it slower, not faster.
 int threads()
 {
     return std::clamp(QThread::idealThreadCount() / 2, 1, 8);
