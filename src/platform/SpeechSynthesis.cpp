@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-constexpr int kWordsPerMinute = 175;    // at the normal rate
+constexpr int kWordsPerMinute = 175;     // at the normal rate
 constexpr int kBlockMilliseconds = 100;
 
 int sampleRate = 0;
@@ -40,28 +40,40 @@ public:
     {
     }
 
-    // `position` counts code points from 1. None when the word is still the one before.
-    std::optional<unicode::Span> next(int position, int length)
+    // The word of an event, behind those since the last one that had none. Empty while the word before goes on.
+    // `position` counts code points from 1.
+    std::vector<unicode::Span> next(int position, int length)
     {
         const size_t first = size_t(std::max(position - 1, 0));
         if (length <= 0 || first + 1 >= m_starts.size())
-            return std::nullopt;
+            return {};
         qsizetype from = m_starts[first];
         if (from < m_end || m_text[from].isSpace())
-            return std::nullopt;
+            return {};
         qsizetype to = m_starts[std::min(first + size_t(length), m_starts.size() - 1)];
-        while (m_next < m_words.size() && end(m_words[m_next]) <= from)
-            ++m_next;
-        if (m_next < m_words.size() && m_words[m_next].at <= to) {      // "$" goes with the number behind it
+        std::vector<unicode::Span> words = wordsUpTo(from);
+        if (m_next < m_words.size() && m_words[m_next].at <= to) {     // "$" goes with the number behind it
             from = std::clamp(m_words[m_next].at, m_end, from);
             to = std::max(to, end(m_words[m_next]));
         }
         m_end = to;
-        return unicode::Span { from, to - from };
+        words.push_back({ from, to - from });
+        return words;
     }
+
+    std::vector<unicode::Span> rest() { return wordsUpTo(m_text.size()); }
 
 private:
     static qsizetype end(const unicode::Span& word) { return word.at + word.length; }
+
+    std::vector<unicode::Span> wordsUpTo(qsizetype to)
+    {
+        std::vector<unicode::Span> words;
+        for (; m_next < m_words.size() && end(m_words[m_next]) <= to; ++m_next)
+            if (m_words[m_next].at >= m_end)
+                words.push_back(m_words[m_next]);
+        return words;
+    }
 
     QString m_text;
     std::vector<qsizetype> m_starts;
@@ -72,16 +84,40 @@ private:
 
 struct Utterance {
     speech::Listener listener;
-    WordFinder words;
-    int64_t given = 0;      // samples
+    WordFinder finder;
+    int64_t received = 0;     // samples
+    std::vector<int16_t> sound = {};     // since the latest word that had an event
+    std::optional<unicode::Span> word = {};     // that word
     bool stopped = false;
 
-    void give(std::span<const int16_t> samples)
+    void receive(std::span<const int16_t> samples)
     {
-        if (samples.empty() || stopped)
-            return;
-        stopped = !listener.onSound(fromIntegers(samples, sampleRate));
-        given += int64_t(samples.size());
+        sound.insert(sound.end(), samples.begin(), samples.end());
+        received += int64_t(samples.size());
+    }
+
+    // Voices run short words together ("of the") and tell of the first alone: they share the sound by their letters.
+    void giveSound(std::vector<unicode::Span> words)
+    {
+        if (word)
+            words.insert(words.begin(), *word);
+        qsizetype letters = 0;
+        for (const unicode::Span& each : words)
+            letters += each.length;
+        qsizetype said = 0;
+        size_t given = 0;
+        const auto giveUpTo = [&](size_t end) {
+            if (end > given && !stopped)
+                stopped = !listener.onSound(fromIntegers(std::span(sound).subspan(given, end - given), sampleRate));
+            given = end;
+        };
+        for (const unicode::Span& each : words) {
+            giveUpTo(sound.size() * size_t(said) / size_t(letters));
+            listener.onWord(each);
+            said += each.length;
+        }
+        giveUpTo(sound.size());
+        sound.clear();
     }
 };
 
@@ -93,15 +129,18 @@ int onSpeech(short* samples, int count, espeak_EVENT* event)
     for (; event->type != espeakEVENT_LIST_TERMINATED && !utterance.stopped; ++event) {
         if (event->type != espeakEVENT_WORD)
             continue;
-        const auto word = utterance.words.next(int(event->text_position), int(event->length));
-        if (!word)
+        std::vector<unicode::Span> words = utterance.finder.next(int(event->text_position), int(event->length));
+        if (words.empty())
             continue;
-        const auto before = std::clamp<int64_t>(event->sample - utterance.given, 0, int64_t(left.size()));
-        utterance.give(left.first(size_t(before)));
-        left = left.subspan(size_t(before));
-        utterance.listener.onWord(*word);
+        const auto before = size_t(std::clamp<int64_t>(event->sample - utterance.received, 0, int64_t(left.size())));
+        utterance.receive(left.first(before));
+        left = left.subspan(before);
+        const unicode::Span word = words.back();
+        words.pop_back();
+        utterance.giveSound(std::move(words));
+        utterance.word = word;
     }
-    utterance.give(left);
+    utterance.receive(left);
     return utterance.stopped;
 }
 
@@ -156,8 +195,10 @@ void speech::speak(const QString& text, const QString& voice, float rate, Listen
     const std::optional<QByteArray> native = espeak::nativeName(voice);
     espeak::queue().async([text, native, rate, listener = std::move(listener)] {
         Utterance utterance { listener, WordFinder(text) };
-        if (native && sampleRate > 0)
+        if (native && sampleRate > 0) {
             synthesize(text, *native, std::clamp(rate, kMinimumRate, kMaximumRate), utterance);
+            utterance.giveSound(utterance.finder.rest());
+        }
         listener.onFinish();
     });
 }

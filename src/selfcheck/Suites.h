@@ -17,6 +17,7 @@ void voicePicker();
 void appleVoiceEnd();
 void appleVoiceAudio();
 void appleVoiceWords();
+void systemVoiceWords();
 void readerRenderStall();
 void readerChanges();
 void displayLanguage();
@@ -65,6 +66,7 @@ inline constexpr void (*kInOrder[])() = {
     appleVoiceEnd,
     appleVoiceAudio,
     appleVoiceWords,
+    systemVoiceWords,
     readerRenderStall,
     readerChanges,
     displayLanguage,

@@ -194,3 +194,27 @@ void Suites::appleVoiceWords()
     check("a last mark well before the end is left alone (macOS 26)",
         before.size() == 4 && before[3].start == 0.7 && before[3].end == 1 && before[2].end == 0.7);
 }
+
+// espeak-ng runs short words together and leaves out the marks of others.
+void Suites::systemVoiceWords()
+{
+    struct Case {
+        const char* voice;
+        QString text;
+        QStringList expected;
+    };
+    const Case cases[] = {
+        { "espeak.en-us", "One of the best, isn’t it?", { "One", "of", "the", "best", "isn’t", "it" } },
+        { "espeak.en-us", "😀 It cost $1,250 in the end.", { "😀", "It", "cost", "$1,250", "in", "the", "end" } },
+        { "espeak.ko", "내일 날씨가 좋습니다.", { "내일", "날씨가", "좋습니다" } },
+        { "espeak.cmn", "今天很好。", { "今天", "很好" } },
+    };
+    for (const auto& [voice, text, expected] : cases) {
+        const auto run = RunSynthesizer::synthesize(text, 0, { "", Provider::Apple, voice }, true);
+        QStringList found;
+        for (const Word& word : run ? run->words : std::vector<Word>())
+            found += text.mid(word.range.at, word.range.length);
+        check("every word has its time: " + text, found == expected && isOrdered(run->words),
+            [&] { return found.join("|"); });
+    }
+}
