@@ -411,7 +411,7 @@ Weights weights(const std::vector<LanguageRun>& runs, const QString& text)
 
 Weights readWeights(const std::vector<QString>& texts, const std::vector<LanguagePref>& declared)
 {
-    static const Regex link(R"((?i)(?:\b(?:https?|ftp)://|\bwww\.)\S+|[\w.+-]+@[\w-]+(?:\.[\w-]+)+)");
+    static const Regex link(R"((?i)(?:\b(?:https?|ftp)://|\bwww\.)\S+|(?<![\w.+-])[\w.+-]++@[\w-]+(?:\.[\w-]+)+)");
     const size_t opening = std::min(texts.size(), kWeighedTexts);
     const size_t later = std::min(texts.size() - opening, kWeighedTexts);
     Weights total;

@@ -23,6 +23,7 @@ constexpr QStringView kSkippedAfterStop = u")\"']}";
 constexpr QStringView kOpeningMarks = u"([{\"'\u201C\u2018\u00AB";
 constexpr QStringView kClosingMarks = u".,;:!?)]}\"'\u201D\u2019\u00BB\u2026";
 
+constexpr qsizetype kLongestSentence = 600;     // about 40 seconds of speech
 constexpr qsizetype kFarthestWord = 40;
 constexpr qsizetype kLongestToken = 24;
 
@@ -34,8 +35,9 @@ QChar characterAt(QStringView text, qsizetype index)
 
 bool isAbbreviation(QStringView word)
 {
-    static const QSet<QString> abbreviations { "mr", "mrs", "ms", "dr", "prof", "sr", "jr", "st", "vs", "etc", "eg", "ie",
-        "al", "fig", "no", "vol", "ch", "pp", "inc", "ltd", "co", "corp", "dept", "univ", "approx", "est", "min", "max", "avg" };
+    static const QSet<QString> abbreviations { "mr", "mrs", "ms", "dr", "prof", "sr", "jr", "st", "vs", "etc", "eg",
+        "ie", "al", "fig", "no", "vol", "ch", "pp", "inc", "ltd", "co", "corp", "dept", "univ", "approx", "est", "min",
+        "max", "avg" };
     constexpr qsizetype longest = 6;
     return word.size() <= longest && abbreviations.contains(word.toString().toLower());
 }
@@ -94,12 +96,25 @@ qsizetype startOfNext(QStringView text, qsizetype end)
     return next;
 }
 
+// Where a text that goes on without a sentence end is cut: after a space or a comma, else between two characters.
+qsizetype lastPause(QStringView text, qsizetype start, qsizetype limit)
+{
+    constexpr QStringView unspacedCommas = u"\uFF0C\u3001\uFF1B";
+    const qsizetype earliest = start + (limit - start) / 2;
+    for (qsizetype cut = limit; cut > earliest; --cut)
+        if (text[cut - 1].isSpace() || unspacedCommas.contains(text[cut - 1]))
+            return cut;
+    while (limit > earliest && (text[limit].isLowSurrogate() || text[limit].isMark()))
+        --limit;
+    return limit;
+}
+
 // Scripts written without spaces: a token there is no word.
 bool isOfUnspacedScript(QChar unit)
 {
     constexpr std::pair<char16_t, char16_t> ranges[] = { { 0x0E00, 0x0EFF }, { 0x1000, 0x109F }, { 0x1780, 0x17FF },
-        { 0x2E80, 0x2FDF }, { 0x3000, 0x30FF }, { 0x31F0, 0x31FF }, { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xF900, 0xFAFF },
-        { 0xFF00, 0xFFEF } };
+        { 0x2E80, 0x2FDF }, { 0x3000, 0x30FF }, { 0x31F0, 0x31FF }, { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF },
+        { 0xF900, 0xFAFF }, { 0xFF00, 0xFFEF } };
     return std::any_of(std::begin(ranges), std::end(ranges),
         [unit](const auto& range) { return unit >= QChar(range.first) && unit <= QChar(range.second); });
 }
@@ -119,8 +134,9 @@ std::optional<TextRange> writtenToken(QStringView text, const TextRange& found, 
     while (end > found.end() && kClosingMarks.contains(text[end - 1]))
         --end;
     const QStringView token = text.sliced(start, end - start);
-    if (token.size() > kLongestToken
-        || std::any_of(token.begin(), token.end(), [](QChar unit) { return unit.isSurrogate() || isOfUnspacedScript(unit); }))
+    if (token.size() > kLongestToken || std::any_of(token.begin(), token.end(), [](QChar unit) {
+            return unit.isSurrogate() || isOfUnspacedScript(unit);
+        }))
         return std::nullopt;
     return TextRange { start, token.size() };
 }
@@ -147,8 +163,8 @@ std::vector<Sentence> Splitter::sentences(const QString& text)
         if (endsSentence(text, index)) {
             index = startOfNext(text, index);
             endAt(index);
-        } else {
-            ++index;
+        } else if (++index < text.size() && index - start >= kLongestSentence) {
+            endAt(lastPause(text, start, index));
         }
     }
     endAt(text.size());
