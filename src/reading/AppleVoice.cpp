@@ -16,6 +16,13 @@ constexpr const char* kEndSignalVariable = "QUORVANE_TEST_IGNORE_EOB";
 
 std::atomic<qint64> lateFrames = 0;
 
+// Never destroyed: speech may still run when the process ends.
+platform::SerialQueue& sharedQueue()
+{
+    static platform::SerialQueue& queue = *new platform::SerialQueue("com.quorvane.applevoice");
+    return queue;
+}
+
 double secondsSince(std::chrono::steady_clock::time_point moment)
 {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - moment).count();
@@ -44,7 +51,7 @@ std::shared_ptr<AppleVoice> AppleVoice::make(std::optional<EndSignalTest> endTes
 
 AppleVoice::AppleVoice(EndSignalTest endTest)
     : m_endTest(endTest)
-    , m_queue("com.quorvane.applevoice")
+    , m_queue(sharedQueue())
 {
     if (endTest == EndSignalTest::DeliverLate || endTest == EndSignalTest::DeliverLateSlow)
         m_heldBack = std::make_unique<platform::SerialQueue>(

@@ -98,7 +98,7 @@ private:
     void deliver(Result result);
 
     const EndSignalTest m_endTest;
-    platform::SerialQueue m_queue;     // everything below changes only there
+    platform::SerialQueue& m_queue;     // shared by all; everything below changes only there
     std::unique_ptr<platform::SerialQueue> m_heldBack;
     std::vector<platform::Sound> m_buffers;
     qint64 m_frames = 0;
