@@ -6,7 +6,9 @@
 #include <QJsonObject>
 #include <QStandardItemModel>
 
+#include "cli/Await.h"
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "engine/EngineExtras.h"
 #include "engine/EngineSettings.h"
 #include "engine/Supervisor.h"
@@ -28,23 +30,6 @@ namespace Modes {
 namespace {
 
 constexpr double kForever = 1e6;
-
-void print(const QString& line)
-{
-    std::puts(qUtf8Printable(line));
-}
-
-// Works in the background while the main loop turns, as the application does.
-template <typename Result> Result await(const std::function<Result()>& work)
-{
-    std::optional<Result> result;
-    platform::inBackground([&] {
-        Result found = work();
-        platform::onMainAndWait([&] { result = std::move(found); });
-    });
-    platform::turnUntil([&] { return result.has_value(); }, kForever);
-    return *result;
-}
 
 std::vector<LanguageCapability> discovered()
 {

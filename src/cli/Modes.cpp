@@ -28,7 +28,7 @@ constexpr Mode kModes[] = {
     { "--ax-probe", Given::Anywhere, Builds::All, nullptr },
     { "--clean", Given::Anywhere, Builds::All, clean },
     { "--align", Given::Anywhere, Builds::All, align },
-    { "--read-test", Given::Anywhere, Builds::All, nullptr },
+    { "--read-test", Given::Anywhere, Builds::All, readTest },
     { "--stitch-test", Given::Anywhere, Builds::All, stitchTest },
     { "--applevoice-test", Given::Anywhere, Builds::All, appleVoiceTest },
     { "--route-test", Given::Anywhere, Builds::All, routeTest },

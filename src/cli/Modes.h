@@ -20,6 +20,9 @@ int stitchTest(const Arguments& arguments);
 // IconPictures.cpp
 int menubarPng(const Arguments& arguments);
 
+// ReadTest.cpp
+int readTest(const Arguments& arguments);
+
 // HomePictures.cpp
 int voicePickerPng(const Arguments& arguments);
 int homePng(const Arguments& arguments);

@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "foundation/BareWord.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/Stopwatch.h"
@@ -17,11 +18,6 @@ namespace {
 using Failure = WhisperEngine::Failure;
 
 constexpr int kUsage = 2;
-
-void print(const QString& line)
-{
-    std::puts(qUtf8Printable(line));
-}
 
 int complain(const QString& line, int status)
 {
