@@ -13,95 +13,87 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr double kBandWidth = 380;
-constexpr double kBandOpacity = 0.8;
+constexpr float kBandWidth = 380;
 constexpr Color kBandRed { 1.0, 0.42, 0.36 };
 
-QColor shade(const Color& color, double alpha)
+// Light of one colour, at each point as strong as `strength(x, height)` says. Eight bits alone would draw rings into
+// faint light: they are rounded up and down in turn.
+template <typename Strength>
+void shine(QPainter& painter, const Color& color, const QRectF& area, const Strength& strength)
 {
-    return color.withAlpha(alpha).resolved(Appearance::Light);
+    constexpr float kRounding[4][4] = { { 0.03F, 0.53F, 0.16F, 0.66F }, { 0.78F, 0.28F, 0.91F, 0.41F },
+        { 0.22F, 0.72F, 0.09F, 0.59F }, { 0.97F, 0.47F, 0.84F, 0.34F } };
+    const auto scale = float(painter.device()->devicePixelRatioF());
+    const QColor light = color.resolved(Appearance::Light);
+    const float red = light.redF(), green = light.greenF(), blue = light.blueF();
+    const auto left = float(area.left()), top = float(HaloFrame::kHeight - area.top());
+
+    QImage image((area.size() * scale).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(scale);
+    const int width = image.width();
+    for (int y = 0; y < image.height(); y++) {
+        auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+        const float height = top - (float(y) + 0.5F) / scale;
+        for (int x = 0; x < width; x++) {
+            const float alpha = 255 * strength(left + (float(x) + 0.5F) / scale, height);
+            const float up = kRounding[y % 4][x % 4];
+            line[x] = qRgba(int(red * alpha + up), int(green * alpha + up), int(blue * alpha + up), int(alpha + up));
+        }
+    }
+    painter.drawImage(area.topLeft(), image);
 }
 
-// Light whose source lies below the edge of the screen.
-QBrush lightBrush(const Color& color, double inner, double outer, double width)
+// The source lies below the edge of the screen.
+float lightAt(float x, float height, float width, float inner, float outer)
 {
-    QRadialGradient light(0, 0, 1);
-    light.setColorAt(0, shade(color, inner));
-    light.setColorAt(0.55, shade(color, outer));
-    light.setColorAt(0.78, shade(color, 0));
-    QBrush brush(light);
-    brush.setTransform(QTransform::fromTranslate(width / 2, 1.18 * HaloFrame::kHeight).scale(0.58 * width, 160));
-    return brush;
+    const float distance = std::hypot((x / width - 0.5F) / 0.58F, (height + 19.8F) / 160);
+    if (distance < 0.55F)
+        return inner + (outer - inner) * distance / 0.55F;
+    return std::max(0.0F, outer * (0.78F - distance) / 0.23F);
 }
 
-// The colour at each height of the wave: thin layers of it, each a little lower and denser than the one before.
+// How dense the wave is at each part of its height: thin layers, each a little lower and denser than the one before.
 constexpr int kShades = 512;
-std::array<QRgb, kShades> waveShades(const Color& tint)
+std::array<float, kShades + 1> waveShades()
 {
     constexpr int kLayers = 24;
     constexpr double kStep = 0.038;
-    std::array<QRgb, kShades> shades {};
+    std::array<float, kShades + 1> shades {};
     for (int i = 0; i < kShades; i++) {
-        const double height = HaloFrame::kTallest * i / (kShades - 1);
+        const double height = HaloFrame::kTallest * i / kShades;
         double clear = 1;
         for (int layer = 0; layer < kLayers; layer++) {
             const double top = HaloFrame::kTallest - kStep * layer;
             const double covered = std::clamp((top - height) / kStep, 0.0, 1.0);
             clear *= 1 - covered * (0.012 + 0.032 * layer / (kLayers - 1));
         }
-        shades[size_t(i)] = qPremultiply(shade(tint, 1 - clear).rgba());
+        shades[size_t(i)] = float(1 - clear);
     }
     return shades;
 }
 
-void paintWave(QPainter& painter, const Color& tint, const HaloFrame::Wave& wave, double width)
+void paintWave(QPainter& painter, const Color& tint, const HaloFrame::Wave& wave, double width, float opacity)
 {
-    const double scale = painter.device()->devicePixelRatioF();
-    const int columns = int(std::ceil(width * scale));
-    std::vector<float> steps(static_cast<size_t>(columns));     // shades for each pixel upwards
-    double crest = 1;
-    for (int x = 0; x < columns; x++) {
-        const double height = HaloFrame::kTallest * scale * HaloFrame::waveHeight((x + 0.5) / columns, wave);
+    static const std::array shades = waveShades();
+    std::vector<float> steps(size_t(width) + 1);     // shades for each point upwards
+    double crest = 0;
+    for (size_t x = 0; x < steps.size(); x++) {
+        const double height = HaloFrame::kTallest * HaloFrame::waveHeight(double(x) / width, wave);
         crest = std::max(crest, height);
-        steps[size_t(x)] = float(kShades / std::max(height, 0.01));
+        steps[x] = float(kShades / std::max(height, 0.01));
     }
-
-    const std::array<QRgb, kShades> shades = waveShades(tint);
-    const int rows = int(std::ceil(crest));
-    QImage image(columns, rows, QImage::Format_ARGB32_Premultiplied);
-    image.setDevicePixelRatio(scale);
-    for (int y = 0; y < rows; y++) {
-        auto* line = reinterpret_cast<QRgb*>(image.scanLine(rows - 1 - y));
-        for (int x = 0; x < columns; x++)
-            line[x] = shades[size_t(std::min((float(y) + 0.5F) * steps[size_t(x)], kShades - 1.0F))];
-    }
-    painter.drawImage(QPointF(0, HaloFrame::kHeight - rows / scale), image);
-}
-
-void paintBand(QPainter& painter, const QRectF& band, double width)
-{
-    const double scale = painter.device()->devicePixelRatioF();
-    QImage image((band.size() * scale).toSize(), QImage::Format_ARGB32_Premultiplied);
-    image.setDevicePixelRatio(scale);
-    image.fill(Qt::transparent);
-    const QRectF all({}, band.size());
-    QPainter light(&image);
-    light.translate(-band.left(), 0);
-    light.fillRect(band, lightBrush(kBandRed, 1, 0.25, width));
-    light.resetTransform();
-
-    QLinearGradient window(all.topLeft(), all.topRight());
-    constexpr double kAlphas[] = { 0, 0.25, 0.75, 1, 0.75, 0.25, 0 };
-    for (size_t i = 0; i < std::size(kAlphas); i++)
-        window.setColorAt(double(i) / (std::size(kAlphas) - 1), shade(SystemColor::kBlack, kAlphas[i]));
-    light.setCompositionMode(QPainter::CompositionMode_DestinationIn);
-    light.fillRect(all, window);
-    light.end();
-    painter.drawImage(band.topLeft(), image);
+    const double top = std::floor(HaloFrame::kHeight - crest);
+    shine(painter, tint, QRectF(0, top, width, HaloFrame::kHeight - top), [&](float x, float height) {
+        return opacity * shades[size_t(std::min(height * steps[size_t(x)], float(kShades)))];
+    });
 }
 
 void paintChip(QPainter& painter, const QRectF& chip, double turn)
 {
+    const auto shade = [](const Color& color, double alpha) {
+        return color.withAlpha(alpha).resolved(Appearance::Light);
+    };
+    painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(shade(kHighlightBG, 0.28), 0.5));
     painter.setBrush(shade(kHighlightInk, 0.9));
     painter.drawEllipse(chip.adjusted(0.25, 0.25, -0.25, -0.25));
@@ -142,24 +134,30 @@ QRectF HaloFrame::indicatorRect(double width) const
     return {};
 }
 
-void HaloFrame::paint(QPainter& painter, double width) const
+void HaloFrame::paint(QPainter& painter, double width, const QRectF& area) const
 {
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setOpacity(opacity);
+    const auto across = float(width);
     if (wave)
-        paintWave(painter, tint, *wave, width);
+        paintWave(painter, tint, *wave, width, float(opacity));
     else
-        painter.fillRect(QRectF(0, 0, width, kHeight), lightBrush(tint, 0.8, 0.2, width));
+        shine(painter, tint, area, [&, strength = float(opacity)](float x, float height) {
+            return strength * lightAt(x, height, across, 0.8F, 0.2F);
+        });
 
+    const QRectF place = indicatorRect(width);
     if (indicator == HaloWorkingStyle::Sweep) {
-        painter.setOpacity(indicatorOpacity * kBandOpacity);
-        paintBand(painter, indicatorRect(width), width);
+        const auto middle = float(place.center().x());
+        const auto strength = float(0.4 * indicatorOpacity);
+        shine(painter, kBandRed, place, [&](float x, float height) {
+            const float window = 1 + std::cos(2 * float(pi) * (x - middle) / kBandWidth);
+            return strength * window * lightAt(x, height, across, 1, 0.25F);
+        });
     } else if (indicator == HaloWorkingStyle::Spinner) {
+        painter.save();
         painter.setOpacity(indicatorOpacity);
-        paintChip(painter, indicatorRect(width), at);
+        paintChip(painter, place, at);
+        painter.restore();
     }
-    painter.restore();
 }
 
 QRegion HaloFrame::solidShape(double width) const

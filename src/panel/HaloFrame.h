@@ -29,7 +29,9 @@ struct HaloFrame {
     double at = 0;     // of the indicator: a part of the ring's turn, or of the band's way across
     double chipBottom = kChipBottom;
 
-    void paint(QPainter& painter, double width) const;
+    // What of it lies in the area, or more.
+    void paint(QPainter& painter, double width, const QRectF& area) const;
+    void paint(QPainter& painter, double width) const { paint(painter, width, QRectF(0, 0, width, kHeight)); }
 
     // What is left of it on a desktop that shows no transparency: a low ridge and the chip.
     QRegion solidShape(double width) const;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include <QGuiApplication>
+#include <QPaintEvent>
 #include <QPainter>
 #include <QScreen>
 #include <QWidget>
@@ -48,15 +49,14 @@ protected:
             clearMask();
     }
 
-    void paintEvent(QPaintEvent*) override
+    void paintEvent(QPaintEvent* event) override
     {
         QPainter painter(this);
         if (m_solid) {
-            painter.setOpacity(m_frame.opacity);
-            painter.fillRect(rect().adjusted(0, height() - int(HaloFrame::kChipBottom), 0, 0),
-                m_frame.tint.resolved(Appearance::Light));
+            const QRect ridge = rect().adjusted(0, height() - int(HaloFrame::kChipBottom), 0, 0);
+            painter.fillRect(ridge, m_frame.tint.withAlpha(m_frame.opacity).resolved(Appearance::Light));
         }
-        m_frame.paint(painter, width());
+        m_frame.paint(painter, width(), event->rect());
     }
 
 private:
