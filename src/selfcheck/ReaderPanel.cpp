@@ -1,9 +1,14 @@
 #include <map>
 
+#include <QCoreApplication>
+#include <QMouseEvent>
+
+#include "foundation/AppPaths.h"
 #include "panel/OverlayPanel.h"
 #include "panel/ReadingTextView.h"
 #include "panel/Symbols.h"
 #include "panel/WindowPicture.h"
+#include "reading/Markdown.h"
 #include "selfcheck/Describe.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
@@ -61,6 +66,57 @@ void sizeButton()
         check("size button symbol " + symbol + " exists", Symbol { symbol }.exists());
 }
 
+// Where the view is painted in the colour of the lit word.
+QRect litPlace(ReadingTextView& view)
+{
+    const QImage picture = WindowPicture::image(view);
+    const QRgb lit = kHighlightBG.resolved(Appearance::Light).rgb();
+    QRect place;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixel(x, y) == lit)
+                place |= QRect(x, y, 1, 1);
+    return { place.topLeft() / WindowPicture::kScale, place.size() / WindowPicture::kScale };
+}
+
+void click(ReadingTextView& view, const QPointF& point)
+{
+    QMouseEvent press(QEvent::MouseButtonPress, point, point, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(view.viewport(), &press);
+}
+
+}
+
+// What is lit, what is clicked and what is scrolled to are the same characters.
+void Suites::readingView()
+{
+    QString text = "| A | B |\n|---|---|\n| one | two |\n\n👩‍👩‍👧 and after it\n\n";
+    for (int paragraph = 0; paragraph < 100; ++paragraph)
+        text += "One more paragraph.\n\n";
+    const AttributedText shown = Markdown::parse(text + "The end.", true).display;
+    const TextRange after { shown.text().indexOf("after"), 5 };
+    const TextRange end { shown.length() - 4, 3 };
+
+    OverlayPanel panel;
+    ReadingTextView& view = panel.textView();
+    panel.setContent(shown);
+    WindowPicture::layOut(panel);
+    panel.highlight(after);
+    qsizetype clicked = -1;
+    panel.onSeekChar = [&](qsizetype index) { clicked = index; };
+    const QRect lit = litPlace(view);
+    click(view, lit.center());
+    check("a click on the lit word seeks to it, past a table and an emoji", after.contains(clicked), [&] {
+        return QString("index %1 at %2 for {%3, %4}").arg(clicked).arg(described(lit)).arg(after.at).arg(after.length);
+    });
+
+    panel.highlight(end);
+    check("a word far down the text is scrolled into view", view.isOnScreen(end) && !view.isOnScreen(after));
+    panel.setFollowing(false);
+    panel.highlight(after);
+    check("with following off the view stays where it is", view.isOnScreen(end) && !view.isOnScreen(after));
+    panel.setFollowing(true);
+    check("turning following on scrolls back at once", view.isOnScreen(after));
 }
 
 void Suites::panelSizeButton()
@@ -100,12 +156,15 @@ void Suites::readerReturnsHome()
         panel.setFrame({ elsewhere, panel.frame().size() });
     };
     const auto place = [&] { return described(panel.frame()) + ", saved " + described(frames[Mode::Home]); };
-    const auto isBack = [&] { return panel.mode() == Mode::Home && panel.frame() == card && frames[Mode::Home] == card; };
+    const auto isBack = [&] {
+        return panel.mode() == Mode::Home && panel.frame() == card && frames[Mode::Home] == card;
+    };
 
     showCard();
     read();
     panel.dismiss();
-    check("Esc on a reader opened over the home card leaves the card up", panel.isVisible() && panel.mode() == Mode::Home);
+    check("Esc on a reader opened over the home card leaves the card up",
+        panel.isVisible() && panel.mode() == Mode::Home);
     check("…at the frame the card had before the read", isBack(), place);
 
     showCard();

@@ -23,6 +23,7 @@ void readerChanges();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
+void readingView();
 void panelSizeButton();
 void readerReturnsHome();
 void readerBarButtons();
@@ -72,6 +73,7 @@ inline constexpr void (*kInOrder[])() = {
     displayLanguage,
     homeWidth,
     homeHistory,
+    readingView,
     panelSizeButton,
     readerReturnsHome,
     readerBarButtons,
