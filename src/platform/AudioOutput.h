@@ -29,7 +29,7 @@ public:
     // Seconds heard since the output was opened; stands still while paused.
     virtual double heard() const = 0;
 
-    std::function<void()> onFinish;     // heard to the end
+    std::function<void()> onFinish;     // heard to the end, or the device hangs
     std::function<void()> onLost;       // the device went away; another output can go on from `heard()`
 };
 

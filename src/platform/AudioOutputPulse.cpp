@@ -16,6 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr double kPatience = 1;
+constexpr double kLongestSilence = 3;       // while it plays; some devices take seconds to wake up
 constexpr double kAhead = 0.1;
 constexpr const char* kNoAnswer = "the sound server does not answer";
 
@@ -41,7 +42,7 @@ public:
         Lock& operator=(const Lock&) = delete;
     };
 
-    // False when there is no server. One that hangs is waited for once, not at every call.
+    // False without a server that answers. One that hangs is waited for once, not at every call.
     bool connect()
     {
         {
@@ -51,7 +52,7 @@ public:
         }
         m_settled.wait(secondsLeft(m_began));
         const Lock lock;
-        return PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context));
+        return readyContext();
     }
 
     // Both under the lock.
@@ -158,11 +159,14 @@ public:
         }
         if (!m_feeder->answers(secondsLeft(began)))
             return "the sound does not come";
+        m_progressed = Clock::now();
+        m_watch = std::make_unique<RepeatingTimer>(1, [this] { watch(); });
         return std::nullopt;
     }
 
     void pause() override
     {
+        m_watch.reset();
         cork(true);
         m_heard = heard();
     }
@@ -215,6 +219,21 @@ private:
             post(&AudioOutput::onLost);
     }
 
+    // A device that hangs ends the sound: the next one finds out whether it answers again.
+    void watch()
+    {
+        const double heardBefore = std::exchange(m_watched, heard());
+        if (m_watched > heardBefore)
+            m_progressed = Clock::now();
+        if (Clock::now() - m_progressed < std::chrono::duration<double>(kLongestSilence))
+            return;
+        m_watch.reset();
+        const PulseServer::Lock lock;
+        pa_stream_set_state_callback(m_line->stream, nullptr, nullptr);
+        PulseServer::shared().disconnect();
+        post(&AudioOutput::onFinish);
+    }
+
     // Answers when the server has done it.
     Signal cork(bool corked)
     {
@@ -242,6 +261,9 @@ private:
     Signal m_corked;
     Operation m_cork;
     mutable double m_heard = 0;
+    std::unique_ptr<RepeatingTimer> m_watch;    // while it plays
+    double m_watched = 0;                       // what it had heard when it last looked
+    Clock::time_point m_progressed;
     const std::shared_ptr<AudioOutputPulse*> m_self = std::make_shared<AudioOutputPulse*>(this);
 };
 
