@@ -293,9 +293,7 @@ void Reader::startCurrent()
             continue;
         if (play()) {
             tell(onSentence, sentence.range());
-            tell(onState, true);
-            trimAudio();
-            return keepAhead();
+            return tell(onState, true);
         }
         // The output took its time to fail: what waits on the main thread has its turn before the next sentence.
         m_player.reset();
@@ -341,6 +339,8 @@ bool Reader::play()
     m_isPlaying = true;
     m_startsWhenRendered = false;
     m_ticker = std::make_unique<platform::RepeatingTimer>(1 / kTicksPerSecond, [this] { tick(); });
+    trimAudio();
+    keepAhead();
     return true;
 }
 

@@ -20,6 +20,8 @@ void appleVoiceWords();
 void systemVoiceWords();
 void readerRenderStall();
 void readerChanges();
+void readerControls();
+void readerStreams();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
@@ -70,6 +72,8 @@ inline constexpr void (*kInOrder[])() = {
     systemVoiceWords,
     readerRenderStall,
     readerChanges,
+    readerControls,
+    readerStreams,
     displayLanguage,
     homeWidth,
     homeHistory,
