@@ -43,7 +43,7 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.statusDetail = top.detail;
     state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
     if (facts.installProgress)
-        state.installDetail = facts.installProgress->label;
+        state.installDetail = L(facts.installProgress->label);
     state.needsAccessibility = facts.needsAccessibility;
     state.needsMicrophone = facts.needsMicrophone;
     state.dictateHint = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
