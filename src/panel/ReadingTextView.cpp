@@ -187,9 +187,11 @@ void ReadingTextView::repaint(const std::optional<TextRange>& range)
 {
     if (!isPainted(range))
         return;
+    constexpr double kEdge = 1;     // on a display with a fractional scale the edge of what is repainted is a part of a pixel
     const QPointF offset(kInset, kInset - verticalScrollBar()->value());
     for (const QRectF& rect : m_layout->rects(*range))
-        viewport()->update(rect.translated(offset).adjusted(-kLitMargin, 0, kLitMargin, 0).toAlignedRect());
+        viewport()->update(
+            rect.translated(offset).adjusted(-kLitMargin - kEdge, -kEdge, kLitMargin + kEdge, kEdge).toAlignedRect());
 }
 
 std::optional<Color> ReadingTextView::ground(qsizetype index) const
