@@ -58,8 +58,7 @@ QString listed(const std::vector<size_t>& numbers)
 class ReadTest {
 public:
     explicit ReadTest(Request request)
-        : m_text(request.text)
-        , m_request(std::move(request))
+        : m_request(std::move(request))
     {
     }
 
@@ -89,8 +88,8 @@ private:
     std::vector<bool> covered(const std::vector<TextRange>& ranges) const;
     std::optional<QString> heard(const QString& recording, const QString& language) const;
 
-    const QString m_text;
     const Request m_request;
+    const QString& m_text = m_request.text;
     std::vector<LanguageRun> m_runs;
     std::unique_ptr<RecordedReading> m_reading;
     int m_failed = 0;
