@@ -28,7 +28,8 @@ test:
 install:
 	@scripts/dependencies build
 	@scripts/build release $(JOBS) -DCMAKE_INSTALL_PREFIX="$(PREFIX)"
-	@cmake --install build-release | tail -n 1
+	@cmake --install build-release >/dev/null
+	@echo "Quorvane is installed: start it from the menu, or as $(PREFIX)/bin/quorvane"
 
 format:
 	@scripts/dependencies format

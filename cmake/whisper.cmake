@@ -14,7 +14,9 @@ execute_process(COMMAND ${whisperScript} sources
 execute_process(COMMAND ${whisperScript} folder
     OUTPUT_VARIABLE whisperFolder OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
 
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/scripts/whisper)
+# The header stands for the folder of both, which lies in the user's cache and may be emptied at any time.
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS
+    ${PROJECT_SOURCE_DIR}/scripts/whisper ${whisperSources}/include/whisper.h)
 
 set(whisperLibraries "")
 foreach(name whisper ggml ggml-cpu ggml-base)
