@@ -12,12 +12,12 @@ here=$(cd "$(dirname "$0")" && pwd)
 mkdir -p "$1/models"
 cd "$1"
 exec >>setup.log 2>&1
-trap 'rm -rf venv.new models/.unpacked' EXIT
 
 main() {
     echo "--- $(date '+%Y-%m-%d %H:%M:%S') setup begins"
     exec 8>>.setup.lock
     flock 8
+    trap 'rm -rf venv.new models/.unpacked' EXIT
     progress 1 "Preparing the voice engine"
     install_packages
     install_model kokoro kokoro-multi-lang-v1_0 15 75

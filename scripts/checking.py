@@ -9,6 +9,7 @@ from pathlib import Path
 from typing import NoReturn
 
 SOURCE = Path(__file__).resolve().parents[1]
+PATIENCE = 60  # seconds, for what takes one at most when the machine has nothing else to do
 
 passed = failed = 0
 
@@ -27,8 +28,8 @@ def finish() -> NoReturn:
     sys.exit(failed > 0)
 
 
-def wait_until(condition: Callable[[], bool], seconds: float = 10) -> bool:
-    deadline = time.monotonic() + seconds
+def wait_until(condition: Callable[[], bool]) -> bool:
+    deadline = time.monotonic() + PATIENCE
     while not condition():
         if time.monotonic() > deadline:
             return False

@@ -2,6 +2,7 @@
 
 import json
 import logging
+import os
 import re
 import socketserver
 from http import HTTPStatus
@@ -51,6 +52,8 @@ class _Request(BaseHTTPRequestHandler):
             self._reply(HTTPStatus.FORBIDDEN, {"message": "only programs of this computer are answered"})
         elif self.path not in routes:
             self._reply(HTTPStatus.NOT_FOUND, {"message": "there is nothing here"})
+        elif self.path == "/settings" and not self._is_same_user():
+            self._reply(HTTPStatus.FORBIDDEN, {"message": "these settings are another user's"})
         else:
             with self.server.activity:
                 routes[self.path]()
@@ -60,6 +63,14 @@ class _Request(BaseHTTPRequestHandler):
         port = self.server.server_address[1]
         hosts = (f"127.0.0.1:{port}", f"localhost:{port}")
         return "Origin" not in self.headers and self.headers.get("Host", "").lower() in hosts
+
+    def _is_same_user(self) -> bool:
+        """Everybody on this computer reaches the port. The system knows who is at the other end."""
+        theirs, ours = (f":{address[1]:04X}" for address in (self.client_address, self.server.server_address))
+        with open("/proc/net/tcp") as table:
+            connections = [line.split() for line in table]
+        users = {entry[7] for entry in connections if entry[1].endswith(theirs) and entry[2].endswith(ours)}
+        return users == {str(os.getuid())}
 
     def _settings(self) -> None:
         self._reply(HTTPStatus.OK, {"settings": self.server.settings.values})

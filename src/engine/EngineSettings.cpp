@@ -1,6 +1,7 @@
 #include "engine/EngineSettings.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -12,6 +13,8 @@
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
 #include "platform/Http.h"
+#include "platform/MainLoop.h"
+#include "platform/SerialQueue.h"
 
 namespace {
 
@@ -21,8 +24,15 @@ constexpr double kTimeout = 5;
 // Set while the engine does not hold the program's settings, also across runs.
 const QString kOutOfStep = "engineSettingsOutOfStep";
 
-int latestPush = 0;
+std::atomic<int> latestPush = 0;
 bool isAnswered = true;
+
+// One after another, so that the engine ends up with the latest.
+platform::SerialQueue& pushes()
+{
+    static platform::SerialQueue& queue = *new platform::SerialQueue("com.quorvane.engine-settings");
+    return queue;
+}
 
 void remember(bool outOfStep)
 {
@@ -38,6 +48,18 @@ QByteArray document(const Prefs& prefs)
     const QJsonObject settings { { "voice", prefs.voice }, { "speed", prefs.speed },
         { "pronunciations", pronunciations } };
     return QJsonDocument(settings).toJson(QJsonDocument::Compact);
+}
+
+void pushed(int number, const platform::HttpReply& reply)
+{
+    if (reply.status == 0)
+        Log::write("settings: engine sync failed — " + reply.error);
+    else if (reply.status != 200)
+        Log::write("settings: engine sync returned " + QString::number(reply.status));
+    if (number != latestPush)
+        return;
+    isAnswered = true;
+    remember(reply.status != 200);
 }
 
 bool adoptVoice(Prefs& prefs, const QString& id)
@@ -69,17 +91,12 @@ void Supervisor::EngineSettings::push(const Prefs& prefs)
 {
     const int number = ++latestPush;
     isAnswered = false;
-    const auto done = [number](const platform::HttpReply& reply) {
-        if (reply.status == 0)
-            Log::write("settings: engine sync failed — " + reply.error);
-        else if (reply.status != 200)
-            Log::write("settings: engine sync returned " + QString::number(reply.status));
+    pushes().async([number, settings = document(prefs)] {
         if (number != latestPush)
             return;
-        isAnswered = true;
-        remember(reply.status != 200);
-    };
-    platform::http("PUT", kEngineHTTP + kEndpoint, document(prefs), kTimeout, done);
+        const platform::HttpReply reply = platform::httpAndWait("PUT", kEngineHTTP + kEndpoint, settings, kTimeout);
+        platform::onMain([number, reply] { pushed(number, reply); });
+    });
 }
 
 void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function<void(const Prefs&)> adopted)

@@ -162,6 +162,12 @@ void adoptedSettings(FakeEngine& engine)
     }
 }
 
+void awaitRequests(const FakeEngine& engine, int count)
+{
+    platform::turnUntil([&] { return engine.requests.size() >= count; }, kPatience);
+    platform::turnFor(0.2);     // for the answer to the last
+}
+
 // A choice that never reached the engine must not be undone by what the engine still holds.
 void unheardSettings(FakeEngine& engine)
 {
@@ -175,15 +181,27 @@ void unheardSettings(FakeEngine& engine)
         Supervisor::EngineSettings::pull([] { return Prefs(); }, [&](const Prefs&) { adopted = true; });
     };
     Supervisor::EngineSettings::push(Prefs());
-    platform::turnFor(0.2);
+    awaitRequests(engine, 1);
     status = 200;
     pull();
-    platform::turnFor(0.2);
+    awaitRequests(engine, 2);
     check("settings that the engine did not take are sent again before any are adopted",
         engine.requests == QStringList { "PUT /settings", "PUT /settings" } && !adopted,
         [&] { return engine.requests.join(", "); });
     pull();
     check("then the engine's own changes count again", platform::turnUntil([&] { return adopted; }, kPatience));
+}
+
+// Sent all at once they could overtake each other, and the engine would keep an earlier one.
+void quickChoices(FakeEngine& engine)
+{
+    engine.requests.clear();
+    engine.answer = [](const QString&) { return FakeEngine::Reply { 200, "{}" }; };
+    for (int choice = 0; choice < 8; ++choice)
+        Supervisor::EngineSettings::push(Prefs());
+    awaitRequests(engine, 1);
+    check("choices in quick succession reach the engine as the first and the last of them",
+        !engine.requests.isEmpty() && engine.requests.size() <= 2, [&] { return engine.requests.join(", "); });
 }
 
 }
@@ -202,6 +220,7 @@ void Suites::engineServices()
         extras(engine);
         adoptedSettings(engine);
         unheardSettings(engine);
+        quickChoices(engine);
     }
     if (saved)
         LanguageList::keep(*saved);
