@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QLocale>
+#include <QMessageBox>
 #include <QScreen>
 
 #include "engine/Supervisor.h"
@@ -68,6 +69,12 @@ Prefs loadSettings()
     if (prefs.languagesConfirmed)
         L10n::rememberForSystem(prefs.displayLanguage());
     return prefs;
+}
+
+std::optional<QString> accessibilityProblem()
+{
+    const auto problem = platform::trustProblem();
+    return problem ? std::optional(L(*problem)) : std::nullopt;
 }
 
 // Panel frames have their origin at the bottom left of the main screen.
@@ -329,7 +336,7 @@ void AppDelegate::refreshHome()
                                    .dictation = supervisor.dictation(),
                                    .installProgress = supervisor.installProgress(),
                                    .statusLine = supervisor.statusLine(),
-                                   .needsAccessibility = m_alert.missing(),
+                                   .accessibilityProblem = accessibilityProblem(),
                                    .shortcutNote = m_shortcutNote,
                                    .shortcutWorks = m_shortcutWorks },
         m_prefs));
@@ -434,10 +441,16 @@ void AppDelegate::trustReturned()
     m_alert.refresh();
 }
 
+// Nobody can grant it here: the user is told what it takes.
 void AppDelegate::grantAccessibility()
 {
-    if (const auto problem = platform::trustProblem())
-        m_panel.setStatus(L(*problem));
+    const auto problem = accessibilityProblem();
+    if (!problem)
+        return;
+    auto* alert = new QMessageBox(QMessageBox::Information, {}, L("Accessibility permission missing"), QMessageBox::Ok, &m_panel);
+    alert->setAttribute(Qt::WA_DeleteOnClose);
+    alert->setInformativeText(*problem);
+    alert->show();
 }
 
 void AppDelegate::refreshGlow()

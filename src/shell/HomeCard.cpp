@@ -17,8 +17,10 @@ Header header(const Facts& facts)
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
-    if (const int missing = facts.needsAccessibility + facts.needsMicrophone)
-        return { Status::Attention, L("Almost ready"), missing == 1 ? L("One permission left") : L("Two permissions left") };
+    if (facts.accessibilityProblem && facts.needsMicrophone)
+        return { Status::Attention, L("Almost ready"), L("Two permissions left") };
+    if (facts.accessibilityProblem || facts.needsMicrophone)
+        return { Status::Attention, L("Almost ready"), facts.accessibilityProblem.value_or(L("One permission left")) };
     if (!facts.shortcutWorks)
         return { Status::Attention, L("Needs attention"), facts.shortcutNote };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
@@ -44,14 +46,14 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
-    state.needsAccessibility = facts.needsAccessibility;
+    state.needsAccessibility = facts.accessibilityProblem.has_value();
     state.needsMicrophone = facts.needsMicrophone;
     state.dictateHint = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
     state.readHint = prefs.separateShortcuts ? prefs.readShortcut.displayLabel() : L("Double-tap %@", voiceKey);
     state.dictationEnabled = prefs.dictationEnabled && facts.dictationExists;
     if (!state.dictationEnabled)
         state.dictateNote = L("Off");
-    if (facts.needsAccessibility) {
+    if (state.needsAccessibility) {
         state.readNote = L("Needs Accessibility");
         if (state.dictationEnabled)
             state.dictateNote = L("Needs Accessibility");

@@ -12,11 +12,11 @@ struct Facts {
     EngineState dictation;
     std::optional<InstallProgress> installProgress;
     std::optional<QString> statusLine;
-    bool needsAccessibility = false;
+    std::optional<QString> accessibilityProblem;     // why the program cannot see the keyboard
     bool needsMicrophone = false;
     bool dictationWarm = false;
     bool dictationExists = false;
-    std::optional<QString> shortcutNote;        // why the read shortcut is not what the user set
+    std::optional<QString> shortcutNote;     // why the read shortcut is not what the user set
     bool shortcutWorks = true;
 };
 
