@@ -1,8 +1,10 @@
 #include <QApplication>
 
 #include "cli/Modes.h"
+#include "foundation/Log.h"
 #include "panel/ControlStyle.h"
 #include "platform/Processes.h"
+#include "platform/SavedFiles.h"
 #include "shell/Application.h"
 
 namespace {
@@ -23,6 +25,7 @@ int main(int count, char** values)
         given += QString::fromLocal8Bit(values[index]);
     const Arguments arguments(given);
 
+    platform::savedFiles::onFailure = [](const QString& path) { Log::write("could not be saved: " + path); };
     chooseDisplay();
     const Modes::Run mode = Modes::find(arguments);
     if (!mode)

@@ -13,10 +13,12 @@
 
 namespace platform::savedFiles {
 
+std::function<void(const QString&)> onFailure;
+
 namespace {
 
 struct Writer {
-    std::mutex disk;        // held while writing; taken before `mutex`
+    std::mutex disk;     // held while writing; taken before `mutex`
     std::mutex mutex;
     std::map<QString, QByteArray> waiting;
     SerialQueue queue { "com.quorvane.files" };
@@ -75,7 +77,8 @@ void finish()
     const std::lock_guard disk(writer().disk);
     while (const auto file = next()) {
         QDir().mkpath(QFileInfo(file->first).path());
-        writeAtomically(file->first, file->second);
+        if (!writeAtomically(file->first, file->second) && onFailure)
+            onFailure(file->first);
         written(file->first, file->second);
     }
 }

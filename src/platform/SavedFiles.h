@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include <QByteArray>
@@ -14,6 +15,9 @@ namespace platform::savedFiles {
 std::optional<QByteArray> read(const QString& path);
 
 void write(const QString& path, const QByteArray& content);
+
+// Told of each file that could not be written, on any thread. Set before the first write.
+extern std::function<void(const QString& path)> onFailure;
 
 // Waits until everything is on disk.
 void finish();

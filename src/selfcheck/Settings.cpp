@@ -1,3 +1,5 @@
+#include <utility>
+
 #include <QDir>
 #include <QFile>
 #include <QJsonDocument>
@@ -186,8 +188,12 @@ void nothingIsLost()
     QDir().rename(folder(), aside);
     write(folder(), "");
     check("settings load without their folder", PrefsStore::load(settingsFile()).languages == std::vector { kEnglish });
+    QString unsaved;
+    const auto tell = std::exchange(platform::savedFiles::onFailure, [&](const QString& path) { unsaved = path; });
     PrefsStore::save(Prefs(), settingsFile());
     platform::savedFiles::finish();
+    platform::savedFiles::onFailure = tell;
+    check("a failed save is told", unsaved == settingsFile());
     QFile::remove(folder());
     QDir().rename(aside, folder());
     check("a failed save leaves the old settings", PrefsStore::load(settingsFile()) == prefs);
