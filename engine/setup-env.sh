@@ -3,6 +3,7 @@
 # FOLDER/setup.log tells how it went, with a line "##P PERCENT STEP" for every step forward.
 set -euo pipefail
 umask 077
+unset PYTHONHOME PYTHONPATH
 
 version=1 # of the packages: another number installs them anew
 packages=("numpy>=1.24,<3" "sherpa-onnx>=1.13,<2")

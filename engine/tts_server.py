@@ -72,8 +72,7 @@ def run(options: Options) -> None:
     control = serve_control(options.port, narrator, settings, activity)
     socket_path = options.folder / "tts.sock"
     speech = SpeechServer(socket_path, narrator, activity)
-    for number in (signal.SIGTERM, signal.SIGINT, signal.SIGHUP):
-        signal.signal(number, lambda *_: leave_at_once(socket_path, pid_file))
+    when_told_to_end(lambda *_: leave_at_once(socket_path, pid_file))
     threading.Thread(target=speech.serve_forever, daemon=True).start()
     log.info("ready with %d voices", len(narrator.voices))
     narrator.warm_up()
@@ -81,6 +80,7 @@ def run(options: Options) -> None:
     activity.wait_until_idle(options.idle_seconds)
     log.info("idle for %.0f s, ending", options.idle_seconds)
     # From here on a new engine may start beside this one, which still answers whoever came before.
+    when_told_to_end(signal.SIG_DFL)  # socket and pid file may be the new one's
     if control:
         control.shutdown()
         control.server_close()
@@ -122,6 +122,11 @@ def serve_control(port: int, narrator: Narrator, settings: Settings, activity: A
         return None
     threading.Thread(target=control.serve_forever, daemon=True).start()
     return control
+
+
+def when_told_to_end(handler) -> None:
+    for number in (signal.SIGTERM, signal.SIGINT, signal.SIGHUP):
+        signal.signal(number, handler)
 
 
 def leave_at_once(socket_path: Path, pid_file: PidFile) -> None:

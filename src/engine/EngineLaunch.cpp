@@ -90,7 +90,8 @@ QString pidFile()
     return kSupportDir + "/tts_server.pid";
 }
 
-// An engine that just starts, or is very busy, may refuse at first. What a dead one left behind is removed.
+// An engine that just starts, or is very busy, may refuse at first. The socket of a dead one is for the next engine to
+// remove: it alone knows that no other has taken its place meanwhile.
 bool answersAfterAll()
 {
     if (!QFile::exists(kSocketPath))
@@ -98,7 +99,6 @@ bool answersAfterAll()
     const std::optional<pid_t> pid = livePid(pidFile());
     if (!pid) {
         Log::write("engine: stale socket, nothing listening — restarting");
-        QFile::remove(kSocketPath);
         return false;
     }
     if (platform::LocalConnection::open(kSocketPath, 20))
@@ -139,7 +139,8 @@ std::unique_ptr<ChildProcess> spawn()
     options.environment.insert("QUORVANE_HTTP_PORT", QString::number(kEnginePort));
     options.environment.insert("QUORVANE_IDLE_TIMEOUT", "1800");
     options.ownSession = true;
-    return ChildProcess::start(kVenvPython, { kServerScript }, options);
+    // -E: what the user has set for other Python programs is not for this one.
+    return ChildProcess::start(kVenvPython, { "-E", kServerScript }, options);
 }
 
 bool spawnAndWait()
