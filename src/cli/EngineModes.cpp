@@ -29,24 +29,9 @@ namespace Modes {
 
 namespace {
 
-constexpr double kForever = 1e6;
-
 std::vector<LanguageCapability> discovered()
 {
     return await<ProviderRegistry::Discovery>([] { return ProviderRegistry::discover(); }).languages;
-}
-
-void refreshCatalog(double seconds)
-{
-    // The answer may come after the wait.
-    const auto refreshed = std::make_shared<bool>(false);
-    VoiceCatalog::shared().refresh([refreshed] { *refreshed = true; });
-    platform::turnUntil([&] { return *refreshed; }, seconds);
-}
-
-QString padded(const QString& text, int width)
-{
-    return text.leftJustified(width);
 }
 
 QString count(const LanguageCapability& language, Provider provider)
@@ -100,7 +85,7 @@ int voiceMenu(const Arguments& arguments)
     }
     std::vector<VoiceOption> options = language->usableVoices();
     if (arguments.has("--picker")) {
-        refreshCatalog(kForever);
+        awaitVoices();
         options = VoiceCatalog::shared().pickerOptions({ code, Provider::Kokoro, {} }, true);
     }
 
@@ -111,8 +96,7 @@ int voiceMenu(const Arguments& arguments)
         const QVariant id = popUp.itemData(index);
         const bool enabled = popUp.model()->flags(popUp.model()->index(index, 0)) & Qt::ItemIsEnabled;
         print("  " + popUp.itemText(index)
-            + (id.isValid() ? "   [" + id.toString() + "]"
-                            : QString("   (heading, enabled=%1)").arg(enabled ? "true" : "false")));
+            + (id.isValid() ? "   [" + id.toString() + "]" : QString("   (heading, enabled=%1)").arg(truth(enabled))));
     }
     print("\nselected id: " + ProviderRegistry::selectedVoiceID(popUp).value_or("none"));
     return 0;
@@ -137,7 +121,7 @@ int languages(const Arguments&)
     print(TTSClient::isUp() ? "engine running" : "engine not running — Kokoro languages omitted");
     print(QString::number(languages.size()) + " languages\n");
     for (const LanguageCapability& language : languages) {
-        print("  " + padded(language.code, 7) + " " + padded(language.name, 22)
+        print("  " + language.code.leftJustified(7) + " " + language.name.leftJustified(22)
             + " kokoro:" + count(language, Provider::Kokoro) + " supertonic:" + count(language, Provider::Supertonic)
             + " apple:" + count(language, Provider::Apple)
             + "  usable:" + QString::number(language.usableVoices().size()).rightJustified(2)
@@ -210,10 +194,10 @@ int catalogRefreshTest(const Arguments&)
             stale.append(entry);
     }
     LanguageList::keep(stale);
-    refreshCatalog(kPatience);
+    awaitVoices();
     if (!catalog.listIsCached() || koreanEngineVoices() != 0) {
         return fail(QString("precondition — expected the stale saved list (cached=%1, ko engine voices=%2)")
-                        .arg(catalog.listIsCached() ? "true" : "false")
+                        .arg(truth(catalog.listIsCached()))
                         .arg(koreanEngineVoices()));
     }
     print("stale list loaded: Korean has no engine voices");

@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Pictures.h"
 #include "foundation/PrefsStore.h"
@@ -49,7 +50,7 @@ int Modes::homePng(const Arguments& arguments)
     const QString folder = *arguments.value("--home-png");
     const AppLanguage language = Pictures::language(arguments).value_or(AppLanguage::English);
     L10n::use(language);
-    Pictures::awaitVoices();
+    awaitVoices();
     const HomeState state = sampleState(arguments, language);
     const Prefs prefs = PrefsStore::load();
 
@@ -78,7 +79,7 @@ int Modes::homePng(const Arguments& arguments)
 int Modes::voicePickerPng(const Arguments& arguments)
 {
     const QString file = *arguments.value("--voice-picker-png");
-    Pictures::awaitVoices();
+    awaitVoices();
     const Prefs prefs = PrefsStore::load();
     VoicePickerButton::Codes declared;
     VoicePickerButton::Codes current;

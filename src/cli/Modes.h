@@ -17,6 +17,7 @@ int routeTest(const Arguments& arguments);
 // SoundModes.cpp
 int appleVoiceTest(const Arguments& arguments);
 int stitchTest(const Arguments& arguments);
+
 // IconPictures.cpp
 int menubarPng(const Arguments& arguments);
 
@@ -30,6 +31,7 @@ int homePng(const Arguments& arguments);
 // GlowModes.cpp
 int haloPng(const Arguments& arguments);
 int haloDemo(const Arguments& arguments);
+
 // ReaderPictures.cpp
 int readerPng(const Arguments& arguments);
 int readerBarPng(const Arguments& arguments);

@@ -2,21 +2,12 @@
 
 #include <cstdio>
 
-#include "engine/VoiceCatalog.h"
 #include "panel/WindowPicture.h"
-#include "platform/MainLoop.h"
 
 std::optional<AppLanguage> Pictures::language(const Arguments& arguments)
 {
     const std::optional<QString> code = arguments.option("lang");
     return code ? std::optional(AppLanguages::fromRawValue(*code).value_or(AppLanguage::English)) : std::nullopt;
-}
-
-void Pictures::awaitVoices()
-{
-    bool filled = false;
-    VoiceCatalog::shared().refresh([&] { filled = true; });
-    while (!platform::turnUntil([&] { return filled; }, 1)) { }
 }
 
 void Pictures::Output::write(const QImage& picture, const QString& path)

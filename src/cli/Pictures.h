@@ -14,9 +14,6 @@ namespace Pictures {
 // The language of "lang=…", if there is such an argument; English when it names none.
 std::optional<AppLanguage> language(const Arguments& arguments);
 
-// Returns once the voice catalogue is filled.
-void awaitVoices();
-
 // Writes pictures until one fails, and says at the end how it went.
 class Output {
 public:

@@ -9,3 +9,8 @@ inline void print(const QString& line)
 {
     std::puts(qUtf8Printable(line));
 }
+
+inline QString truth(bool value)
+{
+    return value ? "true" : "false";
+}

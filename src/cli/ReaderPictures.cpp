@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QLayout>
 
+#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Pictures.h"
 #include "engine/VoiceMenus.h"
@@ -86,7 +87,7 @@ int Modes::readerPng(const Arguments& arguments)
 {
     const QString file = *arguments.value("--reader-png");
     L10n::use(Pictures::language(arguments).value_or(AppLanguage::English));
-    Pictures::awaitVoices();
+    awaitVoices();
     const Prefs prefs = PrefsStore::load();
     MDStyle::scale = prefs.textScale;
     if (const auto system = arguments.option("system"))
@@ -226,7 +227,7 @@ int Modes::readerBarPng(const Arguments& arguments)
     if (const auto code = arguments.option("lang"))
         if (const auto language = AppLanguages::fromRawValue(*code))
             L10n::use(*language);
-    Pictures::awaitVoices();
+    awaitVoices();
 
     Pictures::Output output(folder);
     for (const QString look : { "light", "dark" })

@@ -62,11 +62,6 @@ void compareWords(const QString& expected, const std::vector<TimedText>& words)
     print("got:      " + got.join(" | "));
 }
 
-const char* named(bool value)
-{
-    return value ? "true" : "false";
-}
-
 }
 
 int align(const Arguments& arguments)
@@ -98,7 +93,7 @@ int align(const Arguments& arguments)
         words.begin(), words.end(), [](const TimedText& a, const TimedText& b) { return a.start < b.start; });
     const bool isWithin =
         std::all_of(words.begin(), words.end(), [&](const TimedText& word) { return word.end <= duration + 0.25; });
-    print(QString::asprintf("monotonic=%s within-audio=%s", named(isMonotonic), named(isWithin)));
+    print("monotonic=" + truth(isMonotonic) + " within-audio=" + truth(isWithin));
     return isMonotonic && isWithin && !words.empty() ? 0 : 1;
 }
 

@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
@@ -10,11 +11,6 @@
 namespace Modes {
 
 namespace {
-
-QString truth(bool value)
-{
-    return value ? "true" : "false";
-}
 
 QString described(const std::vector<LanguagePref>& languages)
 {
@@ -52,15 +48,18 @@ int prefsCheck(const Arguments&)
     const Prefs prefs = PrefsStore::load();
     const std::vector<QString> dictation = prefs.dictationLanguages();
     const QString lines[] = {
-        QString("voice=%1 speed=%2 vocab=%3").arg(prefs.voice, decimal(prefs.speed)).arg(prefs.vocabularyEntries.size()),
+        QString("voice=%1 speed=%2 vocab=%3")
+            .arg(prefs.voice, decimal(prefs.speed))
+            .arg(prefs.vocabularyEntries.size()),
         QString("dictationLanguage=%1 (legacy) dictationLanguages=%2 voiceKey=%3")
-            .arg(prefs.dictationLanguage, QStringList(dictation.begin(), dictation.end()).join(','), prefs.voiceKey.label),
+            .arg(prefs.dictationLanguage, QStringList(dictation.begin(), dictation.end()).join(','),
+                prefs.voiceKey.label),
         QString("renderMarkdown=%1 opacity=%2 dock=%3")
             .arg(truth(prefs.renderMarkdown), decimal(prefs.panelOpacity), truth(prefs.showInDock)),
         "languages: " + described(prefs.languages),
     };
     for (const QString& line : lines)
-        std::puts(qUtf8Printable(line));
+        print(line);
     return 0;
 }
 

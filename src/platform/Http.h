@@ -11,8 +11,6 @@ struct HttpReply {
     int status = 0;     // 0: no answer; `error` says why
     QByteArray body;
     QString error;
-
-    bool ok() const { return status >= 200 && status < 300; }
 };
 
 // One request to a local service. `done` runs on the main thread. No proxy, no redirects, no cookies.
