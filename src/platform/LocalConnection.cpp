@@ -57,7 +57,7 @@ std::optional<LocalConnection> LocalConnection::open(const QString& path, int at
         const int error = connectOnce(socket, *service);
         if (error == 0)
             return connection;
-        const bool mayAnswerSoon = error == ECONNREFUSED || error == EAGAIN;
+        const bool mayAnswerSoon = error == ENOENT || error == ECONNREFUSED || error == EAGAIN;
         if (!mayAnswerSoon || attempts <= 1)
             return std::nullopt;
         std::this_thread::sleep_for(kPause);

@@ -10,7 +10,7 @@ namespace platform {
 // A connection to a service of this machine that listens on a Unix stream socket. Blocks its thread.
 class LocalConnection {
 public:
-    // Tries that many times, 0.05 s apart, while the service refuses.
+    // Tries that many times, 0.05 s apart, while the service is not there yet or refuses.
     static std::optional<LocalConnection> open(const QString& path, int attempts = 1);
 
     LocalConnection(LocalConnection&& other) noexcept;

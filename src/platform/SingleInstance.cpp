@@ -16,6 +16,8 @@ namespace platform {
 
 namespace {
 
+constexpr const char* kTaken = "ok\n";
+
 QString basePath(const QString& name)
 {
     const QByteArray hash = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha256).toHex().left(12);
@@ -58,12 +60,12 @@ std::unique_ptr<SingleInstance> SingleInstance::claim(const QString& name)
 
 bool SingleInstance::send(const QString& name, const QByteArray& message)
 {
-    constexpr int kAttempts = 60;       // the other process may only just have started
+    constexpr int kAttempts = 60;     // the other process may only just have started
     auto connection = LocalConnection::open(basePath(name) + ".sock", kAttempts);
     if (!connection)
         return false;
     connection->setTimeout(3);
-    return connection->send(message + '\n') && connection->receiveLine().has_value();
+    return connection->send(message + '\n') && connection->receiveLine() == kTaken;
 }
 
 void SingleInstance::listen(std::function<void(const QByteArray&)> onMessage)
@@ -80,7 +82,7 @@ void SingleInstance::listen(std::function<void(const QByteArray&)> onMessage)
             if (!socket->canReadLine())
                 return;
             const QByteArray message = socket->readLine().trimmed();
-            socket->write("ok\n");
+            socket->write(kTaken);
             socket->disconnectFromServer();
             onMessage(message);
         });
