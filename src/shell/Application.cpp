@@ -1,5 +1,6 @@
 #include "shell/Application.h"
 
+#include <csignal>
 #include <cstdio>
 
 #include <QApplication>
@@ -23,6 +24,7 @@ int runApplication(int argc, char** argv)
         return taken ? 0 : 1;
     }
 
+    std::signal(SIGPIPE, SIG_IGN);     // whoever reads the log may end before the program
     QApplication application(argc, argv);
     application.setApplicationName("Quorvane");
     application.setDesktopFileName(kBundleID);
