@@ -21,7 +21,7 @@ struct Center {
 
 Center& center()
 {
-    static Center* const one = new Center;      // observers may outlive other globals
+    static Center* const one = new Center;     // observers may outlive other globals
     return *one;
 }
 
@@ -29,16 +29,14 @@ Center& center()
 
 void post(const QString& name, const void* sender)
 {
-    std::vector<std::shared_ptr<Observer>> heard;
-    {
-        const std::lock_guard lock(center().mutex);
-        for (const auto& weak : center().observers)
-            if (auto observer = weak.lock(); observer && observer->name == name)
-                if (!observer->sender || observer->sender == sender)
-                    heard.push_back(std::move(observer));
+    std::unique_lock lock(center().mutex);
+    const std::vector<std::weak_ptr<Observer>> observers = center().observers;
+    lock.unlock();
+    for (const auto& weak : observers) {
+        const auto observer = weak.lock();     // one called before may have ended it
+        if (observer && observer->name == name && (!observer->sender || observer->sender == sender))
+            observer->call();
     }
-    for (const auto& observer : heard)
-        observer->call();
 }
 
 Observation observe(const QString& name, std::function<void()> observer, const void* sender)

@@ -60,7 +60,8 @@ void seeding()
     const QStringList koreanFirst { "ko-KR", "en-GB" };
     check("a Korean Mac's first run lists Korean first, English second",
         codes(PrefsStore::seededForMac(kUntouched, "ko-KR", yuna)) == koreanFirst);
-    check("an English Mac's first run is left alone", PrefsStore::seededForMac(kUntouched, "en-US", yuna) == kUntouched);
+    check(
+        "an English Mac's first run is left alone", PrefsStore::seededForMac(kUntouched, "en-US", yuna) == kUntouched);
     check("a list someone already changed is left alone", PrefsStore::seededForMac(changed, "ko-KR", yuna) == changed);
     check("no seeding without a voice for the Mac's language",
         PrefsStore::seededForMac(kUntouched, "ko-KR", nothing) == kUntouched);
@@ -90,7 +91,8 @@ void followingTheList()
         codes(PrefsStore::promoting(kUntouched, AppLanguage::Korean, yuna)) == koreanFirst);
     check("choosing the language already on top changes nothing",
         PrefsStore::promoting(koreanSecond, AppLanguage::English, yuna) == koreanSecond);
-    check("Automatic follows a reordered primary language", implied({ kJapanese, kEnglish }, true) == AppLanguage::Japanese);
+    check("Automatic follows a reordered primary language",
+        implied({ kJapanese, kEnglish }, true) == AppLanguage::Japanese);
 }
 
 void tables()
@@ -100,9 +102,20 @@ void tables()
             continue;
         const auto table = L10n::load(language);
         const QString name = AppLanguages::rawValue(language);
-        check(name + " string table loads", table.size() > 100, [&] { return QString::number(table.size()) + " entries"; });
+        check(name + " string table loads", table.size() > 100,
+            [&] { return QString::number(table.size()) + " entries"; });
         check(name + " translates Next", table.value("Next", "Next") != "Next");
     }
+}
+
+void closing()
+{
+    bool isTold = false;
+    platform::Observation second;
+    const platform::Observation first = platform::observe("closing", [&] { second.reset(); });
+    second = platform::observe("closing", [&] { isTold = true; });
+    platform::post("closing");
+    check("a window that another one closed hears of nothing", !isTold);
 }
 
 void switching()
@@ -117,12 +130,15 @@ void switching()
     const QString minutes = L("about %d minutes left", 1200);
     L10n::use(AppLanguage::English);
 
-    check("a saved key label shows in the display language", label != "Right Alt" && label.endsWith("Alt"), [&] { return label; });
+    check("a saved key label shows in the display language", label != "Right Alt" && label.endsWith("Alt"),
+        [&] { return label; });
     check("lookups follow L10n.use", next != "Next" && L("Next") == "Next");
     check("a saved key label stays English in English", rightOption.displayLabel() == "Right Alt");
     check("windows hear of each change once", switches == 2);
-    check("numbers are filled in as the language writes them", minutes.contains("1,200") && minutes != L("about %d minutes left", 1200));
-    check("texts are filled in by their place", L("%2$@ %1$@, %3$d%%", "a", "b", 5) == "b a, 5%", [] { return L("%2$@ %1$@, %3$d%%", "a", "b", 5); });
+    check("numbers are filled in as the language writes them",
+        minutes.contains("1,200") && minutes != L("about %d minutes left", 1200));
+    check("texts are filled in by their place", L("%2$@ %1$@, %3$d%%", "a", "b", 5) == "b a, 5%",
+        [] { return L("%2$@ %1$@, %3$d%%", "a", "b", 5); });
 }
 
 }
@@ -134,5 +150,6 @@ void Suites::displayLanguage()
     seeding();
     followingTheList();
     tables();
+    closing();
     switching();
 }
