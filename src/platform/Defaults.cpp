@@ -1,7 +1,6 @@
 #include "platform/Defaults.h"
 
 #include <QDir>
-#include <QFile>
 #include <QJsonDocument>
 
 #include "platform/SavedFiles.h"
@@ -10,16 +9,18 @@ namespace platform {
 
 namespace {
 
-QJsonObject read(const QString& path)
+// None when there is no file, or one that cannot be read.
+std::optional<QJsonObject> read(const QString& path)
 {
-    return QJsonDocument::fromJson(savedFiles::read(path).value_or(QByteArray())).object();
+    const QJsonDocument stored = QJsonDocument::fromJson(savedFiles::read(path).value_or(QByteArray()));
+    return stored.isObject() ? std::optional(stored.object()) : std::nullopt;
 }
 
 }
 
 Defaults::Defaults(const QString& domain, const QString& folder)
     : m_path(QDir::isAbsolutePath(domain) ? domain : folder + '/' + domain + ".json")
-    , m_values(read(m_path))
+    , m_values(read(m_path).value_or(QJsonObject()))
 {
 }
 
@@ -42,8 +43,8 @@ void Defaults::remove(const QString& key)
 void Defaults::change(const std::function<void(QJsonObject&)>& change)
 {
     const std::lock_guard lock(m_mutex);
-    if (QFile::exists(m_path))
-        m_values = read(m_path);        // another process of the program may have written since
+    if (const auto stored = read(m_path))
+        m_values = *stored;     // another process of the program may have written since
     change(m_values);
     savedFiles::write(m_path, QJsonDocument(m_values).toJson(QJsonDocument::Compact));
 }
