@@ -15,6 +15,10 @@ namespace {
 
 constexpr sf_count_t kBlock = 1 << 16;
 
+// What a damaged header says beyond them would make a sound of any size when it is converted.
+constexpr int kLowestRate = 1000;
+constexpr int kHighestRate = 768000;
+
 struct Close {
     void operator()(SNDFILE* file) const { sf_close(file); }
 };
@@ -44,7 +48,7 @@ std::optional<Sound> readSound(const QString& path, int sampleRate)
 {
     SF_INFO info {};
     const std::unique_ptr<SNDFILE, Close> file(sf_open(QFile::encodeName(path).constData(), SFM_READ, &info));
-    if (!file || info.channels < 1 || info.samplerate < 1)
+    if (!file || info.channels < 1 || info.samplerate < kLowestRate || info.samplerate > kHighestRate)
         return std::nullopt;
     Sound sound { info.samplerate, readMono(file.get(), info.channels) };
     if (sf_error(file.get()) != SF_ERR_NO_ERROR)

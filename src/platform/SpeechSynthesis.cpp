@@ -183,7 +183,8 @@ SerialQueue& espeak::queue()
         auto* made = new SerialQueue("speech");
         made->async([] {
             espeak_SetSynthCallback(onSpeech);
-            sampleRate = espeak_Initialize(AUDIO_OUTPUT_SYNCHRONOUS, kBlockMilliseconds, nullptr, 0);
+            sampleRate =
+                espeak_Initialize(AUDIO_OUTPUT_SYNCHRONOUS, kBlockMilliseconds, nullptr, espeakINITIALIZE_DONT_EXIT);
         });
         return made;
     }();

@@ -38,7 +38,7 @@ void StretchedSound::feed(double speed)
     const size_t step = std::min(size_t(m_sound->sampleRate / 1000) + 1, m_sound->samples.size() - m_next);
     const int before = sonicSamplesAvailable(m_stream.get());
     sonicSetSpeed(m_stream.get(), float(speed));
-    sonicWriteFloatToStream(m_stream.get(), const_cast<float*>(&m_sound->samples[m_next]), int(step));
+    sonicWriteFloatToStream(m_stream.get(), const_cast<float*>(m_sound->samples.data() + m_next), int(step));
     m_next += step;
     const int made = sonicSamplesAvailable(m_stream.get()) - before;
     if (made > 0)
@@ -59,8 +59,8 @@ void StretchedSound::mark(double source)
 double StretchedSound::position(double heard) const
 {
     const double output = heard * m_sound->sampleRate;
-    const auto next = std::upper_bound(m_marks.begin() + 1, m_marks.end(), output,
-        [](double at, const Mark& mark) { return at < mark.output; });
+    const auto next = std::upper_bound(
+        m_marks.begin() + 1, m_marks.end(), output, [](double at, const Mark& mark) { return at < mark.output; });
     const Mark& from = *std::prev(next);
     if (next == m_marks.end())
         return from.source / m_sound->sampleRate;
