@@ -1,5 +1,6 @@
 #include "platform/Clipboard.h"
 
+#include <algorithm>
 #include <span>
 
 #include <poll.h>
@@ -33,7 +34,7 @@ public:
     Talk(Display* display, Atom selection, double seconds)
         : m_display(display)
         , m_selection(selection)
-        , m_deadline(qint64(seconds * 1000), Qt::PreciseTimer)
+        , m_deadline(qint64(std::max(0.0, seconds) * 1000), Qt::PreciseTimer)     // -1 would be for ever
         , m_window(XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0))
     {
         XSelectInput(m_display, m_window, PropertyChangeMask);
@@ -142,10 +143,10 @@ Talk::Part Talk::take()
     return part;
 }
 
-// Apart from Qt's, which takes all events for itself.
+// Apart from Qt's, which takes all events for itself. None without an X server.
 Display* connection()
 {
-    static Display* const own = XOpenDisplay(DisplayString(x11::display()));
+    static Display* const own = x11::display() ? XOpenDisplay(DisplayString(x11::display())) : nullptr;
     return own;
 }
 
@@ -228,13 +229,13 @@ const QMimeData* ClipboardX11::ownData() const
 Clipboard& Clipboard::general()
 {
     static const std::unique_ptr<Clipboard> clipboard =
-        x11::display() ? std::make_unique<ClipboardX11>() : std::make_unique<Clipboard>();
+        connection() ? std::make_unique<ClipboardX11>() : std::make_unique<Clipboard>();
     return *clipboard;
 }
 
 std::optional<QString> selectedText(pid_t owner, double seconds)
 {
-    if (!x11::display())
+    if (!connection())
         return std::nullopt;
     const Window selected = XGetSelectionOwner(connection(), XA_PRIMARY);
     if (!selected || x11::processOf(selected) != owner)
