@@ -12,6 +12,7 @@
 #include <QStandardPaths>
 
 #include "platform/MainLoop.h"
+#include "platform/Processes.h"
 #include "platform/SerialQueue.h"
 
 namespace platform {
@@ -19,20 +20,16 @@ namespace platform {
 namespace {
 
 // The start time tells a process from a later one with the same number.
-QString processName(const QString& pid)
+QString processName(pid_t pid)
 {
-    QFile stat("/proc/" + pid + "/stat");
-    if (!stat.open(QIODevice::ReadOnly))
-        return {};
-    const QString line = QString::fromUtf8(stat.readAll());
-    constexpr int kStartTime = 19;      // fields after the name in brackets
-    return pid + '-' + line.mid(line.lastIndexOf(')') + 2).section(' ', kStartTime, kStartTime);
+    constexpr int kStartTime = 19;
+    return QString::number(pid) + '-' + processFacts(pid).value(kStartTime);
 }
 
 void removeOrphans(const QDir& folder)
 {
     for (const QString& name : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
-        if (processName(name.section('-', 0, 0)) != name)
+        if (processName(name.section('-', 0, 0).toInt()) != name)
             QDir(folder.filePath(name)).removeRecursively();
 }
 
@@ -42,8 +39,8 @@ QString makeTemporaryFolder()
     constexpr auto kOwnerOnly = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
     QDir().mkpath(all);
     QFile::setPermissions(all, kOwnerOnly);
-    removeOrphans(QDir(all));
-    const QString own = all + '/' + processName(QString::number(getpid()));
+    inBackground([all] { removeOrphans(QDir(all)); });
+    const QString own = all + '/' + processName(getpid());
     QDir().mkdir(own, kOwnerOnly);
     const auto remove = [] { QDir(temporaryFolder()).removeRecursively(); };
     std::atexit(remove);
@@ -91,7 +88,7 @@ void discard(const QString& path)
     static std::atomic<int> discarded = 0;
     const QString moved = temporaryFolder() + "/discarded-" + QString::number(++discarded);
     if (std::rename(QFile::encodeName(path), QFile::encodeName(moved)) != 0) {
-        QFile::remove(path);        // on another disk
+        QFile::remove(path);     // on another disk
         return;
     }
     const auto free = [moved] {
@@ -107,6 +104,7 @@ bool writeAtomically(const QString& path, const QByteArray& content)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return false;
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
     // Flushed by hand: `commit` overlooks that the disk is full when it flushes itself.
     return file.write(content) == content.size() && file.flush() && file.commit();
 }

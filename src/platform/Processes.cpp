@@ -18,15 +18,19 @@
 
 namespace platform {
 
+QList<QByteArray> processFacts(pid_t pid)
+{
+    QFile file(QString("/proc/%1/stat").arg(pid));
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray line = file.readAll();
+    return line.mid(line.lastIndexOf(')') + 2).split(' ');     // the name may hold anything
+}
+
 bool processExists(pid_t pid)
 {
-    if (pid <= 0 || (kill(pid, 0) != 0 && errno != EPERM))
-        return false;
-    QFile stat(QString("/proc/%1/stat").arg(pid));
-    if (!stat.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray line = stat.readAll();
-    return line.mid(line.lastIndexOf(')') + 2, 1) != "Z";
+    const QList<QByteArray> facts = processFacts(pid);
+    return !facts.isEmpty() && facts.first() != "Z";
 }
 
 void endProcess(int status)
@@ -82,7 +86,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
     posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_addopen(&files, 1, output.constData(), O_WRONLY | O_CREAT | O_APPEND, 0600);
     posix_spawn_file_actions_adddup2(&files, 1, 2);
-    posix_spawn_file_actions_addclosefrom_np(&files, 3);    // what this program inherited is not for its children
+    posix_spawn_file_actions_addclosefrom_np(&files, 3);     // what this program inherited is not for its children
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     sigset_t none;

@@ -11,6 +11,10 @@
 
 namespace platform {
 
+// What /proc/PID/stat says behind the program's name: state, parent, group, session, terminal and so on. Empty when the
+// process is gone.
+QList<QByteArray> processFacts(pid_t pid);
+
 // Whether a process with that id exists. A child of ours that has ended does not count.
 bool processExists(pid_t pid);
 
@@ -23,12 +27,13 @@ class ChildProcess {
 public:
     struct Options {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        QString outputFile;         // receives output and errors, appended; empty: they are dropped
-        bool ownSession = false;    // outlives this program and its terminal
+        QString outputFile;     // receives output and errors, appended; empty: they are dropped
+        bool ownSession = false;     // outlives this program and its terminal
     };
 
     // None when the program cannot be started. Any thread.
-    static std::unique_ptr<ChildProcess> start(const QString& program, const QStringList& arguments, const Options& options);
+    static std::unique_ptr<ChildProcess> start(
+        const QString& program, const QStringList& arguments, const Options& options);
 
     ~ChildProcess();
 

@@ -6,7 +6,10 @@
 #include <sys/sysmacros.h>
 
 #include <QDir>
-#include <QFile>
+
+#include "platform/Processes.h"
+
+namespace platform {
 
 namespace {
 
@@ -26,13 +29,8 @@ std::map<pid_t, Process> allProcesses()
 {
     std::map<pid_t, Process> processes;
     for (const QString& name : QDir("/proc").entryList({ "[1-9]*" }, QDir::Dirs)) {
-        QFile file("/proc/" + name + "/stat");
-        if (!file.open(QIODevice::ReadOnly))
-            continue;
-        // After the program's name, which may hold anything: state, parent, group, session, terminal.
-        const QByteArray line = file.readAll();
-        const QList<QByteArray> fields = line.mid(line.lastIndexOf(')') + 2).split(' ');
-        processes[name.toInt()] = { fields.value(1).toInt(), fields.value(4).toULong() };
+        const QList<QByteArray> facts = processFacts(name.toInt());
+        processes[name.toInt()] = { facts.value(1).toInt(), facts.value(4).toULong() };
     }
     return processes;
 }
@@ -44,13 +42,13 @@ bool isPseudoTerminal(dev_t terminal)
 
 }
 
-bool platform::isTerminal(const FrontWindow& window, const std::optional<accessibility::FocusedElement>& element)
+bool isTerminal(const FrontWindow& window, const std::optional<accessibility::FocusedElement>& element)
 {
     const std::string windowClass = window.windowClass.toLower().toStdString();
     return std::ranges::find(kTerminals, windowClass) != std::end(kTerminals) || (element && element->isTerminal);
 }
 
-bool platform::holdsTerminals(pid_t process)
+bool holdsTerminals(pid_t process)
 {
     const std::map<pid_t, Process> processes = allProcesses();
     const auto of = [&](pid_t pid) {
@@ -67,4 +65,6 @@ bool platform::holdsTerminals(pid_t process)
             ancestor = of(ancestor).parent;
         return ancestor == process;
     });
+}
+
 }
