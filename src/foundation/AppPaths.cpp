@@ -51,18 +51,11 @@ const QString kServerScript = bundledResource("tts_server.py");
 const QString kSetupScript = bundledResource("setup-env.sh");
 const QString kFetchWhisperScript = bundledResource("fetch-whisper.sh");
 
-platform::Defaults& standardDefaults()
-{
-    static platform::Defaults& store =
-        *new platform::Defaults(kBundleID, platform::homeFolder() + "/.config/quorvane" + kVariantSlug);
-    return store;
-}
-
 platform::Defaults& defaults()
 {
-    if (!kTestHome)
-        return standardDefaults();
-    static platform::Defaults& store = *new platform::Defaults(QDir(*kTestHome).absoluteFilePath("defaults"), {});
+    static platform::Defaults& store =
+        *new platform::Defaults(kTestHome ? QDir(*kTestHome).absoluteFilePath("defaults") : kBundleID,
+            platform::homeFolder() + "/.config/quorvane" + kVariantSlug);
     return store;
 }
 

@@ -17,11 +17,10 @@ extern const QString kBundleID;
 // Takes all files of automated runs; only a development build has one.
 extern const std::optional<QString> kTestHome;
 
-platform::Defaults& defaults();             // the test home's store when there is one
-platform::Defaults& standardDefaults();
+platform::Defaults& defaults();
 
-extern const QString kVariantSuffix;        // " Dev", for names shown to the user
-extern const QString kVariantSlug;          // "-dev", for the settings folder
+extern const QString kVariantSuffix;     // " Dev", for names shown to the user
+extern const QString kVariantSlug;     // "-dev", for the settings folder
 
 extern const QString kSupportDir;
 extern const QString kSocketPath;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -49,7 +48,7 @@ struct ParagraphStyle {
     double spacingAfter = 0;
     double firstLineIndent = 0;
     double headIndent = 0;
-    std::vector<std::shared_ptr<const TextBlock>> blocks {};    // outermost first; compared by identity
+    std::vector<std::shared_ptr<const TextBlock>> blocks {};     // outermost first; compared by identity
 
     bool operator==(const ParagraphStyle&) const = default;
 };
@@ -81,13 +80,9 @@ public:
     const std::vector<Run>& runs() const { return m_runs; }
 
     void append(const QString& text, const TextAttributes& attributes);
-    void append(const AttributedText& other);
 
     // The attributes at an index below `length()`.
     const TextAttributes& at(qsizetype index) const;
-
-    // Changes the attributes of a range, clamped to the text, run by run.
-    void change(const TextRange& range, const std::function<void(TextAttributes&)>& change);
 
     // The runs that meet the range, cut to it.
     std::vector<Run> runs(const TextRange& range) const;

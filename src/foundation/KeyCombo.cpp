@@ -7,6 +7,7 @@
 
 #include "foundation/JsonText.h"
 #include "foundation/L10n.h"
+#include "platform/ShortcutGrab.h"
 
 namespace {
 
@@ -195,4 +196,9 @@ QByteArray KeyCombo::toJson() const
 {
     return JsonText::object({ { "keyCode", JsonText::value(keyCode) }, { "mods", JsonText::value(mods) },
         { "label", JsonText::value(label) } });
+}
+
+bool SystemShortcuts::claims(const KeyCombo& combo)
+{
+    return !platform::canGrabShortcut(combo.keyCode, combo.flags());
 }

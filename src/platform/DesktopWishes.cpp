@@ -1,5 +1,7 @@
 #include "platform/Desktop.h"
 
+#include <algorithm>
+
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusMetaType>
@@ -12,6 +14,8 @@
 
 // What the user wishes of all programs, as the desktop's settings portal tells it.
 
+namespace platform::desktop {
+
 namespace {
 
 using Group = QVariantMap;
@@ -20,7 +24,7 @@ using Groups = QMap<QString, Group>;
 struct Wish {
     const char* group;
     const char* key;
-    const char* value;      // the one that means yes
+    const char* value;     // the one that means yes
 };
 constexpr Wish kDark[] = { { "org.freedesktop.appearance", "color-scheme", "1" } };
 constexpr Wish kStill[] = {
@@ -39,11 +43,11 @@ public:
         return wishes;
     }
 
-    template <size_t count>
-    bool hold(const Wish (&wishes)[count]) const
+    template <size_t count> bool hold(const Wish (&wishes)[count]) const
     {
         return std::any_of(std::begin(wishes), std::end(wishes), [this](const Wish& wish) {
-            return m_groups.value(QLatin1String(wish.group)).value(QLatin1String(wish.key)).toString() == QLatin1String(wish.value);
+            return m_groups.value(QLatin1String(wish.group)).value(QLatin1String(wish.key)).toString()
+                == QLatin1String(wish.value);
         });
     }
 
@@ -51,7 +55,7 @@ private slots:
     void changed(const QString& group, const QString& key, const QDBusVariant& value)
     {
         m_groups[group][key] = value.variant();
-        platform::post(platform::desktop::kWishesChanged);
+        post(kWishesChanged);
     }
 
 private:
@@ -78,7 +82,7 @@ private:
             if (!reply.isValid())
                 return;
             m_groups = reply.value();
-            platform::post(platform::desktop::kWishesChanged);
+            post(kWishesChanged);
         });
     }
 
@@ -99,14 +103,16 @@ private:
 
 }
 
-bool platform::desktop::prefersDark()
+bool prefersDark()
 {
     return Wishes::shared().hold(kDark);
 }
 
-bool platform::desktop::prefersStillness()
+bool prefersStillness()
 {
     return Wishes::shared().hold(kStill);
+}
+
 }
 
 #include "DesktopWishes.moc"

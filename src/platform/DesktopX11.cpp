@@ -11,7 +11,8 @@
 #include <X11/Xatom.h>
 #include <xcb/xproto.h>
 
-namespace x11 = platform::x11;
+namespace platform::desktop {
+
 using x11::ask;
 using x11::atom;
 using x11::display;
@@ -45,7 +46,7 @@ public:
             return false;
         const auto* change = reinterpret_cast<const xcb_property_notify_event_t*>(event);
         if (change->atom == m_current && change->window == DefaultRootWindow(display()))
-            platform::post(platform::desktop::kCurrentDesktopChanged);
+            post(kCurrentDesktopChanged);
         return false;
     }
 
@@ -55,7 +56,7 @@ private:
 
 }
 
-void platform::desktop::keepAbove(QWidget& window, bool above)
+void keepAbove(QWidget& window, bool above)
 {
     // QWidget's own setter would hide a shown window.
     window.overrideWindowFlags(window.windowFlags().setFlag(Qt::WindowStaysOnTopHint, above));
@@ -63,7 +64,7 @@ void platform::desktop::keepAbove(QWidget& window, bool above)
         shown->setFlag(Qt::WindowStaysOnTopHint, above);
 }
 
-void platform::desktop::showOnAllDesktops(QWidget& window, bool all)
+void showOnAllDesktops(QWidget& window, bool all)
 {
     if (!display() || !window.internalWinId())
         return;
@@ -76,7 +77,7 @@ void platform::desktop::showOnAllDesktops(QWidget& window, bool all)
         XDeleteProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"));
 }
 
-void platform::desktop::showInTaskBar(QWidget& window, bool shown)
+void showInTaskBar(QWidget& window, bool shown)
 {
     if (!display() || !window.internalWinId())
         return;
@@ -88,7 +89,7 @@ void platform::desktop::showInTaskBar(QWidget& window, bool shown)
             reinterpret_cast<const unsigned char*>(&skip), 1);
 }
 
-void platform::desktop::bringForward(QWidget& window, bool takeKeyboard)
+void bringForward(QWidget& window, bool takeKeyboard)
 {
     const bool elsewhere = window.isVisible() && !isOnCurrentDesktop(window);
     window.setAttribute(Qt::WA_ShowWithoutActivating, !takeKeyboard);
@@ -104,7 +105,7 @@ void platform::desktop::bringForward(QWidget& window, bool takeKeyboard)
         window.activateWindow();
 }
 
-bool platform::desktop::isOnCurrentDesktop(const QWidget& window)
+bool isOnCurrentDesktop(const QWidget& window)
 {
     if (!display() || !window.internalWinId())
         return true;
@@ -112,7 +113,7 @@ bool platform::desktop::isOnCurrentDesktop(const QWidget& window)
     return own == kAllDesktops || own == currentDesktop();
 }
 
-bool platform::desktop::hasCompositor()
+bool hasCompositor()
 {
     if (!display())
         return false;
@@ -120,10 +121,12 @@ bool platform::desktop::hasCompositor()
     return XGetSelectionOwner(display(), atom(selection.constData())) != None;
 }
 
-void platform::desktop::watchCurrentDesktop()
+void watchCurrentDesktop()
 {
     if (!display())
         return;
     static DesktopFilter filter;
     qApp->installNativeEventFilter(&filter);
+}
+
 }

@@ -18,11 +18,11 @@ int milliseconds(double seconds)
     return int(std::max(0.0, seconds) * 1000 + 0.5);
 }
 
-}
-
 bool isMainThread()
 {
     return gettid() == getpid();
+}
+
 }
 
 void onMain(Task task)

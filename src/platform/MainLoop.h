@@ -12,7 +12,6 @@ using Task = std::function<void()>;
 // or a hand-turned loop runs. Every function here may be called from any thread unless it says otherwise.
 void onMain(Task task);
 void onMainAfter(double seconds, Task task);
-bool isMainThread();
 
 // Runs the task on the main thread and waits for it; at once when called there.
 void onMainAndWait(const Task& task);

@@ -36,11 +36,11 @@ public:
     void add(Clock::time_point due, std::function<void()> task)
     {
         const std::lock_guard lock(m_mutex);
-        m_tasks.emplace(due, std::move(task));      // equal times keep their order
+        m_tasks.emplace(due, std::move(task));     // equal times keep their order
         m_changed.notify_one();
     }
 
-    void set(bool Worker::* flag)
+    void set(bool Worker::*flag)
     {
         const std::lock_guard lock(m_mutex);
         this->*flag = true;
@@ -49,12 +49,10 @@ public:
 
     bool m_resumed = false;
     bool m_ended = false;
-    static thread_local const Worker* current;
 
 private:
     void run()
     {
-        current = this;
         std::unique_lock lock(m_mutex);
         while (true) {
             if (!m_resumed || m_tasks.empty()) {
@@ -81,8 +79,6 @@ private:
     std::condition_variable m_changed;
     std::multimap<Clock::time_point, std::function<void()>> m_tasks;
 };
-
-thread_local const SerialQueue::Worker* SerialQueue::Worker::current = nullptr;
 
 SerialQueue::SerialQueue(const QString& label, Start start)
     : m_worker(std::make_shared<Worker>())
@@ -121,17 +117,12 @@ void SerialQueue::resume()
     m_worker->set(&Worker::m_resumed);
 }
 
-bool SerialQueue::isCurrent() const
-{
-    return Worker::current == m_worker.get();
-}
-
 void inBackground(std::function<void()> task)
 {
     // Never destroyed: a worker may still wait for an answer when the program ends.
     static QThreadPool* const pool = [] {
         auto* made = new QThreadPool;
-        made->setMaxThreadCount(64);    // they wait more than they work
+        made->setMaxThreadCount(64);     // they wait more than they work
         return made;
     }();
     pool->start(std::move(task));

@@ -27,8 +27,6 @@ public:
     // Starts a queue made suspended; further calls do nothing.
     void resume();
 
-    bool isCurrent() const;
-
 private:
     class Worker;
     std::shared_ptr<Worker> m_worker;
@@ -43,7 +41,7 @@ public:
     Signal();
     void raise();
     void wait() const;
-    bool wait(double seconds) const;    // false when it was not raised in time
+    bool wait(double seconds) const;     // false when it was not raised in time
 
 private:
     class Private;

@@ -2,16 +2,10 @@
 
 #include <QString>
 #include <QStringList>
-#include <QSystemTrayIcon>
 
 #include "platform/Desktop.h"
 
 namespace platform {
-
-bool hasTray()
-{
-    return QSystemTrayIcon::isSystemTrayAvailable();
-}
 
 bool trayIsDark()
 {
