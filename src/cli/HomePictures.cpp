@@ -79,6 +79,7 @@ int Modes::homePng(const Arguments& arguments)
 int Modes::voicePickerPng(const Arguments& arguments)
 {
     const QString file = *arguments.value("--voice-picker-png");
+    L10n::use(Pictures::language(arguments).value_or(AppLanguage::English));
     awaitVoices();
     const Prefs prefs = PrefsStore::load();
     VoicePickerButton::Codes declared;

@@ -93,6 +93,11 @@ QString languagePart(const QString& tag)
     return tag.section('-', 0, 0, QString::SectionSkipEmpty);
 }
 
+bool isSameLanguage(const QString& tag, const QString& other)
+{
+    return languagePart(tag) == languagePart(other);
+}
+
 WordTiming wordTiming(Provider provider, const QString& code, const LanguageParts& kokoroTimed)
 {
     const QString part = languagePart(code);
@@ -199,26 +204,37 @@ namespace {
 // From F (0) over F+, D- and so on to A (12); nothing is graded F, B or B+.
 enum Grade { FPlus = 1, DMinus, D, DPlus, CMinus, C, CPlus, BMinus, AMinus = 11, A };
 
+struct Graded {
+    Grade grade;
+    const char* voices;
+};
+
+constexpr Graded kGraded[] = {
+    { A, "af_heart" },
+    { AMinus, "af_bella" },
+    { BMinus, "af_nicole bf_emma ff_siwis" },
+    { CPlus, "af_aoede af_kore af_sarah am_fenrir am_michael am_puck jf_alpha" },
+    { C,
+        "af_alloy af_nova bf_isabella bm_fable bm_george jf_gongitsune jf_tebukuro hf_alpha hf_beta "
+        "hm_omega hm_psi if_sara im_nicola" },
+    { CMinus, "af_sky jf_nezumi jm_kumo" },
+    { DPlus, "bm_lewis" },
+    { D,
+        "af_jessica af_river am_echo am_eric am_liam am_onyx bf_alice bf_lily bm_daniel zf_xiaobei "
+        "zf_xiaoni zf_xiaoxiao zf_xiaoyi zm_yunjian zm_yunxi zm_yunxia zm_yunyang" },
+    { DMinus, "am_santa" },
+    { FPlus, "am_adam" },
+};
+
 const QHash<QString, Grade>& grades()
 {
-    static const QHash<QString, Grade> table {
-        { "af_heart", A },
-        { "af_bella", AMinus },
-        { "af_nicole", BMinus }, { "bf_emma", BMinus }, { "ff_siwis", BMinus },
-        { "af_aoede", CPlus }, { "af_kore", CPlus }, { "af_sarah", CPlus }, { "am_fenrir", CPlus },
-        { "am_michael", CPlus }, { "am_puck", CPlus }, { "jf_alpha", CPlus },
-        { "af_alloy", C }, { "af_nova", C }, { "bf_isabella", C }, { "bm_fable", C }, { "bm_george", C },
-        { "jf_gongitsune", C }, { "jf_tebukuro", C }, { "hf_alpha", C }, { "hf_beta", C }, { "hm_omega", C },
-        { "hm_psi", C }, { "if_sara", C }, { "im_nicola", C },
-        { "af_sky", CMinus }, { "jf_nezumi", CMinus }, { "jm_kumo", CMinus },
-        { "bm_lewis", DPlus },
-        { "af_jessica", D }, { "af_river", D }, { "am_echo", D }, { "am_eric", D }, { "am_liam", D }, { "am_onyx", D },
-        { "bf_alice", D }, { "bf_lily", D }, { "bm_daniel", D }, { "zf_xiaobei", D }, { "zf_xiaoni", D },
-        { "zf_xiaoxiao", D }, { "zf_xiaoyi", D }, { "zm_yunjian", D }, { "zm_yunxi", D }, { "zm_yunxia", D },
-        { "zm_yunyang", D },
-        { "am_santa", DMinus },
-        { "am_adam", FPlus },
-    };
+    static const QHash<QString, Grade> table = [] {
+        QHash<QString, Grade> grades;
+        for (const auto& [grade, voices] : kGraded)
+            for (const QString& voice : QString(voices).split(' '))
+                grades.insert(voice, grade);
+        return grades;
+    }();
     return table;
 }
 

@@ -15,9 +15,9 @@ enum class WordTiming { None, Block, Words };
 
 namespace Providers {
 
-QString rawValue(Provider provider);                        // "kokoro", "apple", "supertonic"
+QString rawValue(Provider provider);     // "kokoro", "apple", "supertonic"
 std::optional<Provider> fromRawValue(const QString& value);
-int rank(Provider provider);                                // lower ranks are listed first
+int rank(Provider provider);     // lower ranks are listed first
 bool wordTimings(Provider provider, const QString& tag);
 
 }
@@ -27,12 +27,12 @@ struct VoiceOption {
     QString id;
     QString name;
     Provider provider = Provider::Kokoro;
-    int quality = 0;                    // 1 to 3 for system voices, 0 for the engine's
-    QString gender;                     // "Female", "Male", another word, or empty
-    std::optional<QString> accent;      // only in the merged English list
+    int quality = 0;     // 1 to 3 for system voices, 0 for the engine's
+    QString gender;     // "Female", "Male", another word, or empty
+    std::optional<QString> accent;     // only in the merged English list
 
     QString genderLabel() const;
-    QString label() const;              // "Emma · Female"
+    QString label() const;     // "Emma · Female"
 
     bool operator==(const VoiceOption&) const = default;
 };
@@ -43,7 +43,7 @@ using LanguageParts = std::set<QString>;
 struct VoiceUpgrade {
     enum class Kind { None, InApp, System };
     Kind kind = Kind::None;
-    QString extra;                      // InApp: the engine package to install
+    QString extra;     // InApp: the engine package to install
 
     bool operator==(const VoiceUpgrade&) const = default;
 };
@@ -51,8 +51,10 @@ struct VoiceUpgrade {
 namespace ProviderRegistry {
 
 const LanguageParts& kokoroTimedLanguages();
-QString languagePart(const QString& tag);                   // "en" of "en-US"
-WordTiming wordTiming(Provider provider, const QString& code, const LanguageParts& kokoroTimed = kokoroTimedLanguages());
+QString languagePart(const QString& tag);     // "en" of "en-US"
+bool isSameLanguage(const QString& tag, const QString& other);     // whatever their regions
+WordTiming wordTiming(
+    Provider provider, const QString& code, const LanguageParts& kokoroTimed = kokoroTimedLanguages());
 
 const QHash<QChar, QString>& kokoroPrefixes();
 QString languageForKokoroVoice(const QString& voice);
@@ -68,9 +70,9 @@ QString shortName(const QString& tag);
 struct LanguageCapability {
     QString code;
     QString name;
-    std::vector<VoiceOption> voices;    // engine voices first
+    std::vector<VoiceOption> voices;     // engine voices first
     Provider preferred = Provider::Kokoro;
-    std::optional<QString> needsExtra;  // the engine package that its Kokoro voices still wait for
+    std::optional<QString> needsExtra;     // the engine package that its Kokoro voices still wait for
     bool hasUpgrade = false;
     LanguageParts kokoroTimed = ProviderRegistry::kokoroTimedLanguages();
 

@@ -9,11 +9,6 @@
 
 namespace {
 
-Appearance appearance(const QPalette& palette)
-{
-    return palette.color(QPalette::Window).lightnessF() < 0.5 ? Appearance::Dark : Appearance::Light;
-}
-
 Appearance wished(const QString& setting, Appearance otherwise)
 {
     if (setting == QLatin1String("light"))
@@ -31,12 +26,17 @@ void followDesktop(const QString& setting)
 
 Appearance Appearances::of(const QWidget* view)
 {
-    return view ? appearance(view->palette()) : program();
+    return view ? of(view->palette()) : program();
+}
+
+Appearance Appearances::of(const QPalette& palette)
+{
+    return palette.color(QPalette::Window).lightnessF() < 0.5 ? Appearance::Dark : Appearance::Light;
 }
 
 Appearance Appearances::program()
 {
-    return appearance(QApplication::palette());
+    return of(QApplication::palette());
 }
 
 void Appearances::useForProgram(const QString& setting)

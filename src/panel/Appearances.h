@@ -12,6 +12,7 @@ class QWidget;
 namespace Appearances {
 
 Appearance of(const QWidget* view);
+Appearance of(const QPalette& palette);
 Appearance program();
 
 // "light" or "dark"; anything else follows the desktop.

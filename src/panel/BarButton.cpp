@@ -7,6 +7,7 @@
 
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
+#include "panel/Paper.h"
 
 namespace {
 
@@ -114,7 +115,7 @@ void BarButton::paintPill(QPainter& painter) const
     painter.drawRoundedRect(rect(), cornerRadius, cornerRadius);
     if (!hasFocus())
         return;
-    painter.setPen(QPen(resolved(SystemColor::kAccent, this), kFocusRing));
+    painter.setPen(QPen(resolved(Paper::keyFill, this), kFocusRing));
     painter.setBrush(Qt::NoBrush);
     constexpr double inset = kFocusRing / 2;
     painter.drawRoundedRect(

@@ -35,7 +35,7 @@ constexpr Color kThumb = Color::pair(Color::white(0, 0.28), Color::white(1, 0.3)
 // What a control looks like while it is drawn.
 struct Brushes {
     explicit Brushes(const QStyleOption* option)
-        : appearance(option->palette.color(QPalette::Window).lightnessF() < 0.5 ? Appearance::Dark : Appearance::Light)
+        : appearance(Appearances::of(option->palette))
         , enabled(option->state & QStyle::State_Enabled)
     {
     }
@@ -386,6 +386,7 @@ int ControlStyle::styleHint(
         return 0;
     case SH_ComboBox_Popup:
     case SH_Menu_MouseTracking:
+    case SH_Menu_Scrollable:
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
     default:

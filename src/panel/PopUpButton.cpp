@@ -28,7 +28,6 @@ void PopUpButton::select(int index)
 {
     m_selected = index >= 0 && index < int(m_items.size()) ? index : -1;
     setText(m_selected < 0 ? QString() : m_items[size_t(m_selected)].title);
-    updateGeometry();
 }
 
 bool PopUpButton::selectValue(const QVariant& value)
@@ -74,4 +73,5 @@ void PopUpButton::openMenu()
             selected = action;
     }
     menu->popup(mapToGlobal(QPoint(-kMenuIndent, 0)), selected);     // the selected title lies over the button's
+    menu->setActiveAction(selected);     // from where the arrow keys go on
 }

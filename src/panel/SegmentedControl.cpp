@@ -8,6 +8,7 @@
 #include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
+#include "panel/Paper.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ protected:
         if (isChecked()) {
             constexpr Color kRaised = Color::pair(Color::white(1), Color::white(1, 0.2));
             constexpr Color kEdge = Color::pair(Color::white(0, 0.1), Color::white(1, 0));
-            painter.setPen(QPen(resolved(hasFocus() ? SystemColor::kAccent : kEdge, this), 1));
+            painter.setPen(QPen(resolved(hasFocus() ? Paper::keyFill : kEdge, this), 1));
             painter.setBrush(resolved(kRaised, this));
             painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), kRadius - 1.5, kRadius - 1.5);
         }
@@ -61,9 +62,7 @@ SegmentedControl::SegmentedControl(const QStringList& labels, QWidget* parent)
         layout->addWidget(segment);
     }
     select(0);
-    connect(m_segments, &QButtonGroup::idClicked, this, [this](int index) {
-        tell(onSelect, index);
-    });
+    connect(m_segments, &QButtonGroup::idClicked, this, [this](int index) { tell(onSelect, index); });
 }
 
 int SegmentedControl::selected() const

@@ -25,13 +25,6 @@ ShortcutRecorder::ShortcutRecorder(Mode mode, const KeyCombo& initial, QWidget* 
     setRecording(false);
 }
 
-ShortcutRecorder::~ShortcutRecorder() = default;
-
-QSize ShortcutRecorder::sizeHint() const
-{
-    return { kWidth, kHeight };
-}
-
 void ShortcutRecorder::set(const KeyCombo& combo)
 {
     m_combo = combo;

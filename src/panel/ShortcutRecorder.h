@@ -16,15 +16,12 @@ public:
     };
 
     explicit ShortcutRecorder(Mode mode, const KeyCombo& initial = KeyCombo::defaultRead(), QWidget* parent = nullptr);
-    ~ShortcutRecorder() override;
 
     std::function<void(const KeyCombo& combo)> onCapture;     // the owner saves it
 
     const KeyCombo& combo() const { return m_combo; }
     void set(const KeyCombo& combo);     // shown once no recording runs
     bool isRecording() const { return m_recording; }
-
-    QSize sizeHint() const override;
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;

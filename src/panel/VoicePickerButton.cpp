@@ -54,8 +54,6 @@ VoicePickerButton::VoicePickerButton(QWidget* parent)
     connect(this, &QPushButton::clicked, this, &VoicePickerButton::toggleList);
 }
 
-VoicePickerButton::~VoicePickerButton() = default;
-
 void VoicePickerButton::select(const QString& voice)
 {
     m_selectedID = voice;
@@ -63,7 +61,6 @@ void VoicePickerButton::select(const QString& voice)
     setText(name.isEmpty() ? L("Voice") : name);
     if (toolTip().isEmpty())
         setToolTip(L("Choose a voice"));
-    updateGeometry();
 }
 
 QString VoicePickerButton::displayName(const QString& voice)

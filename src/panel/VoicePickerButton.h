@@ -15,7 +15,6 @@ public:
     using Codes = std::vector<QString>;
 
     explicit VoicePickerButton(QWidget* parent = nullptr);
-    ~VoicePickerButton() override;
 
     std::function<void(const QString& voice)> onPick;
 

@@ -48,8 +48,6 @@ VoicePickerController::VoicePickerController(const QString& selected, const std:
     rebuild();
 }
 
-VoicePickerController::~VoicePickerController() = default;
-
 void VoicePickerController::build(bool choosesLanguage)
 {
     m_note->setYields(true);
@@ -125,7 +123,7 @@ void VoicePickerController::rebuild()
     m_rows = m_choice.rows();
     m_table->setLoading(std::nullopt);
     m_table->setPlaying(std::nullopt);
-    m_table->show(m_rows, m_choice.current);
+    m_table->setRows(m_rows, m_choice.current);
 
     const QString nothing = L("No voices match.");
     if (m_rows.empty())
@@ -147,7 +145,7 @@ void VoicePickerController::rowClicked(int index)
     tell(onPick, row->voice->id);
     const bool added = m_choice.pick(*row);
     m_note->setText(added ? L("Added %@ to your languages", m_choice.languageName(row->code)) : QString());
-    m_table->show(m_rows, m_choice.current);
+    m_table->setRows(m_rows, m_choice.current);
 }
 
 void VoicePickerController::playTapped(int index)

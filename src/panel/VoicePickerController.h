@@ -17,7 +17,6 @@ class VoicePickerController : public PaperView {
 public:
     VoicePickerController(const QString& selected, const std::set<QString>& current,
         const std::vector<QString>& declared, const std::optional<QString>& fixedLanguage, QWidget* parent = nullptr);
-    ~VoicePickerController() override;
 
     std::function<void(const QString& voice)> onPick;
 

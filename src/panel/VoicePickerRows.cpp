@@ -7,14 +7,21 @@
 
 namespace {
 
-bool sameLanguage(const QString& a, const QString& b)
-{
-    return a.left(2) == b.left(2);
-}
-
 template <typename Value> bool contains(const std::vector<Value>& values, const Value& value)
 {
     return std::find(values.begin(), values.end(), value) != values.end();
+}
+
+// Whether a word of the language's name begins with what the user typed.
+bool names(const QString& query, const QString& languageName)
+{
+    if (query.isEmpty())
+        return false;
+    const QString name = languageName.toLower();
+    for (qsizetype at = name.indexOf(query); at >= 0; at = name.indexOf(query, at + 1))
+        if (at == 0 || !name[at - 1].isLetter())
+            return true;
+    return false;
 }
 
 }
@@ -35,11 +42,6 @@ std::vector<QString> VoicePickerRows::yourCodes() const
         }
     }
     return codes;
-}
-
-std::vector<QString> VoicePickerRows::languagesInScope() const
-{
-    return languages(scope);
 }
 
 std::vector<QString> VoicePickerRows::languages(const Scope& scope) const
@@ -77,24 +79,13 @@ QString VoicePickerRows::languageName(const QString& code) const
     return capability && capability->code == code ? capability->name : ProviderRegistry::displayName(code);
 }
 
-bool VoicePickerRows::matches(const QString& languageName, const QString& query) const
-{
-    if (query.isEmpty())
-        return false;
-    const QString name = languageName.toLower();
-    for (qsizetype at = name.indexOf(query); at >= 0; at = name.indexOf(query, at + 1))
-        if (at == 0 || !name[at - 1].isLetter())
-            return true;
-    return false;
-}
-
 std::vector<PickerRow> VoicePickerRows::rows() const
 {
     const QString query = search.trimmed().toLower();
     std::vector<PickerRow> rows;
-    for (const QString& code : languagesInScope()) {
+    for (const QString& code : languages(scope)) {
         const QString name = languageName(code);
-        const bool whole = query.isEmpty() || matches(name, query);
+        const bool whole = query.isEmpty() || names(query, name);
         std::vector<VoiceOption> voices = catalog->voices(code, current);
         std::erase_if(voices, [&](const VoiceOption& voice) {
             return (!gender.isEmpty() && voice.gender != gender) || (!whole && !voice.name.toLower().contains(query));
@@ -112,11 +103,11 @@ bool VoicePickerRows::pick(const PickerRow& row)
 {
     std::erase_if(current, [&](const QString& id) {
         const auto known = catalog->lookup(id);
-        return known && sameLanguage(known->first, row.code);
+        return known && ProviderRegistry::isSameLanguage(known->first, row.code);
     });
     current.insert(row.voice->id);
-    if (std::any_of(
-            declared.begin(), declared.end(), [&](const QString& code) { return sameLanguage(code, row.code); }))
+    const auto isRowsLanguage = [&](const QString& code) { return ProviderRegistry::isSameLanguage(code, row.code); };
+    if (std::any_of(declared.begin(), declared.end(), isRowsLanguage))
         return false;
     declared.push_back(row.code);
     return true;

@@ -33,7 +33,6 @@ struct VoicePickerRows {
 
     // The declared languages, with both accents in place of any English.
     std::vector<QString> yourCodes() const;
-    std::vector<QString> languagesInScope() const;
     std::vector<QString> languages(const Scope& scope) const;
     QString languageName(const QString& code) const;
 
@@ -42,7 +41,4 @@ struct VoicePickerRows {
     // Marks the picked voice in place of the other one of its language. True when the language was not declared; it is
     // from then on.
     bool pick(const PickerRow& row);
-
-private:
-    bool matches(const QString& languageName, const QString& query) const;
 };

@@ -76,7 +76,7 @@ bool start(platform::Sound sound)
     };
     player = std::make_unique<Player>();
     player->output = platform::AudioOutput::open(rate, std::move(fill));
-    player->output->onFinish = [] { player->ended = true; };
+    player->output->onFinish = player->output->onLost = [] { player->ended = true; };
     if (!player->output->play())
         return true;
     player.reset();
@@ -87,13 +87,14 @@ bool start(platform::Sound sound)
 
 QString VoiceSample::text(const QString& code, const QString& name, const QString& gender)
 {
+    const QString spoken = ProviderRegistry::languagePart(code);
     for (const auto& [language, before, after] : kSentences) {
-        if (code.left(2) != QLatin1String(language))
+        if (spoken != QLatin1String(language))
             continue;
-        const QString who = code.startsWith("ko") ? koreanIntroduction(name) : name;
+        const QString who = spoken == "ko" ? koreanIntroduction(name) : name;
         QString rest = after;
-        if (code.startsWith("hi"))
-            rest = rest.arg(gender == QLatin1String("Male") ? "सकता" : "सकती");
+        if (spoken == "hi")
+            rest = rest.arg(gender == "Male" ? "सकता" : "सकती");
         return before + who + rest;
     }
     return platform::unicode::localeName(code, code).value_or(ProviderRegistry::displayName(code));     // in itself
@@ -108,7 +109,7 @@ void VoiceSample::play(const VoiceOption& voice, const QString& code, std::funct
         const LanguagePref language { code, voice.provider, voice.id };
         std::optional<AudioRun> run =
             RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false);
-        platform::onMain([run = std::move(run), done] { done(run && start(run->sound)); });
+        platform::onMain([run = std::move(run), done]() mutable { done(run && start(std::move(run->sound))); });
     });
 }
 

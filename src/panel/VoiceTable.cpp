@@ -204,7 +204,7 @@ VoiceTable::VoiceTable(QWidget* parent)
     viewport()->setAutoFillBackground(false);
 }
 
-void VoiceTable::show(const std::vector<PickerRow>& rows, const std::set<QString>& current)
+void VoiceTable::setRows(const std::vector<PickerRow>& rows, const std::set<QString>& current)
 {
     m_rows->rows = &rows;
     m_rows->current = &current;

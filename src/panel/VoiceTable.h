@@ -15,7 +15,7 @@ public:
     explicit VoiceTable(QWidget* parent = nullptr);
 
     // Both live as long as the table; call again when they have changed.
-    void show(const std::vector<PickerRow>& rows, const std::set<QString>& current);
+    void setRows(const std::vector<PickerRow>& rows, const std::set<QString>& current);
 
     // Where a sample is made, and where one plays.
     void setLoading(std::optional<int> row);

@@ -105,6 +105,7 @@ void samples()
         { "ko-KR", "Wren", "", "안녕하세요, 저는 렌이에요. 원하는 글은 뭐든지, 바로 이 컴퓨터에서 읽어 드릴게요." },
         { "hi-IN", "Omega", "Male", "नमस्ते, मैं Omega हूँ। आप जो चाहें, मैं इसी कंप्यूटर पर पढ़कर सुना सकता हूँ।" },
         { "nl", "Anna", "", "Nederlands" },
+        { "kok-IN", "Konkani", "", "कोंकणी (भारत)" },
     };
     for (const auto& [code, name, gender, expected] : cases) {
         const QString text = VoiceSample::text(code, name, gender);

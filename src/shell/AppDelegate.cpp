@@ -58,7 +58,8 @@ template <typename Languages> auto entryFor(const QString& code, Languages& lang
     const auto same = std::ranges::find(languages, code, &LanguagePref::code);
     if (same != languages.end())
         return same;
-    return std::ranges::find_if(languages, [&](const auto& entry) { return entry.code.left(2) == code.left(2); });
+    return std::ranges::find_if(
+        languages, [&](const auto& entry) { return ProviderRegistry::isSameLanguage(entry.code, code); });
 }
 
 // The interface speaks the user's language from its first text on.
