@@ -73,7 +73,7 @@ AppWindow::AppWindow(QWidget* parent)
     m_animation.setDuration(200);
     m_animation.setEasingCurve(QEasingCurve::OutCubic);
     QObject::connect(&m_animation, &QVariantAnimation::valueChanged, this,
-        [this](const QVariant& frame) { place(frame.toRectF()); });
+        [this](const QVariant& geometry) { place(geometry.toRect()); });
     QObject::connect(&m_animation, &QVariantAnimation::finished, this, &AppWindow::updateLeastSize);
 }
 
@@ -99,22 +99,22 @@ void AppWindow::placeChildren()
 
 QRectF AppWindow::frame() const
 {
-    return flipped(geometry());
+    return flipped(isOnItsWay() ? m_animation.endValue().toRect() : geometry());
 }
 
 void AppWindow::setFrame(const QRectF& frame, bool animated)
 {
     m_animation.stop();
+    const QRect wanted = flipped(frame).toRect();
     if (!animated || !isVisible() || platform::desktop::prefersStillness())
-        return place(frame);
-    m_animation.setStartValue(this->frame());
-    m_animation.setEndValue(frame);
+        return place(wanted);
+    m_animation.setStartValue(geometry());
+    m_animation.setEndValue(wanted);
     m_animation.start();
 }
 
-void AppWindow::place(const QRectF& frame)
+void AppWindow::place(const QRect& wanted)
 {
-    const QRect wanted = flipped(frame).toRect();
     if (wanted == geometry())
         return;
     setGeometry(wanted);
@@ -139,7 +139,7 @@ void AppWindow::setResizable(bool resizable)
 // The user cannot make the window smaller than its content.
 void AppWindow::updateLeastSize()
 {
-    if (m_animation.state() == QAbstractAnimation::Running)
+    if (isOnItsWay())
         return;
     const QSize band(0, m_underTitleBand ? 0 : kTitleBand);
     setMinimumSize(m_resizable && m_content ? m_content->minimumSizeHint() + band : QSize(0, 0));

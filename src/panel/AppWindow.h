@@ -32,6 +32,10 @@ public:
 
     QRectF frame() const;
     void setFrame(const QRectF& frame, bool animated = false);
+    bool isOnItsWay() const
+    {
+        return m_animation.state() == QAbstractAnimation::Running;
+    }     // to the frame that was set
     void setResizable(bool resizable);
     void setTitleShown(bool shown);
 
@@ -73,7 +77,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    void place(const QRectF& frame);
+    void place(const QRect& wanted);
     void updateLeastSize();
     void placeChildren();
     void reportFrame();

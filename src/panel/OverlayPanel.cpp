@@ -25,7 +25,7 @@ constexpr QSizeF kEnlarged(0.72, 0.82);     // of the screen
 constexpr double kNearlyEnlarged = 0.9;
 constexpr int kBannerTop = 28;
 constexpr int kTextToBar = 10;
-constexpr int kLeastText = 80;                      // high, or there is nothing to read
+constexpr int kLeastText = 80;     // high, or there is nothing to read
 
 QSizeF sizeOf(OverlayPanel::Mode mode)
 {
@@ -163,7 +163,7 @@ void OverlayPanel::sizeHomeToFit()
         return;
     const double width = kHomeSize.width();
     const double height = std::max(kLeastHomeHeight, double(m_home->fittingHeight(int(width))));
-    setFrame(clamped(belowTopLeft(frame(), { width, height })));
+    setFrame(clamped(belowTopLeft(frame(), { width, height })), isOnItsWay());
 }
 
 bool OverlayPanel::isEnlarged(const QSizeF& size, const QSizeF& screen)
