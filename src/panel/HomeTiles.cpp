@@ -20,35 +20,39 @@ TextFont monospaced(double size, TextFont::Weight weight)
     return { TextFont::Face::Monospaced, size, weight, false };
 }
 
-QWidget* keyCap(const QString& key)
+// A tip is read at a glance: of a long text it shows the beginning.
+QString tip(const QString& text)
 {
-    auto* cap = new PaperView;
-    cap->setFill(Paper::keyFill);
-    cap->setRadius(4);
-    auto* label = new YieldingLabel(key, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk);
-    QFont narrowed = label->font();
-    narrowed.setLetterSpacing(QFont::PercentageSpacing, 96);     // so that the usual hints keep to one line
-    label->setFont(narrowed);
-    auto* layout = new QHBoxLayout(cap);
-    layout->setContentsMargins(6, 2, 6, 2);
-    layout->addWidget(label);
-    return cap;
+    constexpr qsizetype kLongest = 600;
+    if (text.size() <= kLongest)
+        return Qt::convertFromPlainText(text);
+    const qsizetype end = text[kLongest].isLowSurrogate() ? kLongest - 1 : kLongest;
+    return Qt::convertFromPlainText(text.left(end) + "…");
 }
 
 }
 
-ActionTile::ActionTile(
-    const Symbol& symbol, const QString& title, const QString& key, const std::optional<QString>& note, QWidget* parent)
+ActionTile::ActionTile(const Symbol& symbol, const QString& title, QWidget* parent)
     : PaperView(parent)
+    , m_keyCap(new PaperView)
+    , m_key(new YieldingLabel({}, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk))
+    , m_note(new YieldingLabel({}, { .size = 10.5 }, Paper::body))
+    , m_faded(new QGraphicsOpacityEffect(this))
 {
     setFill(Paper::tile);
     setEdge(Paper::tileEdge);
     setRadius(8);
-    if (note) {
-        auto* faded = new QGraphicsOpacityEffect(this);
-        faded->setOpacity(0.5);
-        setGraphicsEffect(faded);
-    }
+    m_faded->setOpacity(0.5);
+    setGraphicsEffect(m_faded);
+
+    m_keyCap->setFill(Paper::keyFill);
+    m_keyCap->setRadius(4);
+    QFont narrowed = m_key->font();
+    narrowed.setLetterSpacing(QFont::PercentageSpacing, 96);     // so that the usual hints keep to one line
+    m_key->setFont(narrowed);
+    auto* cap = new QHBoxLayout(m_keyCap);
+    cap->setContentsMargins(6, 2, 6, 2);
+    cap->addWidget(m_key);
 
     auto* icon = new SymbolView(symbol, Paper::head);
     icon->setFlushLeft(true);
@@ -59,8 +63,18 @@ ActionTile::ActionTile(
     layout->addWidget(icon);
     layout->addWidget(new Label(title, { .size = 12.5, .weight = TextFont::Weight::Semibold }, Paper::head));
     layout->addSpacing(4);
-    layout->addWidget(note ? new YieldingLabel(*note, { .size = 10.5 }, Paper::body) : keyCap(key), 0, Qt::AlignLeft);
+    layout->addWidget(m_keyCap, 0, Qt::AlignLeft);
+    layout->addWidget(m_note, 0, Qt::AlignLeft);
     layout->addStretch();
+}
+
+void ActionTile::setHint(const QString& key, const std::optional<QString>& note)
+{
+    m_key->setText(key);
+    m_note->setText(note.value_or(QString()));
+    m_keyCap->setVisible(!note);
+    m_note->setVisible(note.has_value());
+    m_faded->setEnabled(note.has_value());
 }
 
 QuietIconButton::QuietIconButton(const Symbol& symbol, const QString& name, QWidget* parent)
@@ -88,17 +102,14 @@ void QuietIconButton::paintEvent(QPaintEvent*)
     m_symbol.paint(painter, QRectF(rect()).center(), resolved(lit ? Paper::head : Paper::dim, this));
 }
 
-RecentRow::RecentRow(const HistoryItem& item, HistoryKind kind, std::function<void()> action, QWidget* parent)
+RecentRow::RecentRow(HistoryKind kind, QWidget* parent)
     : QPushButton(parent)
-    , m_run(std::move(action))
     , m_kind(kind)
-    , m_preview(new Label(item.preview(), { .size = 11.5 }))
-    , m_ago(new Label(HomeView::relative(item.date), monospaced(10, TextFont::Weight::Regular)))
-    , m_glyph(new SymbolView({ kind == HistoryKind::Dictations ? "doc.on.doc" : "play.fill", 10 }, Paper::body, 13))
+    , m_preview(new Label({}, { .size = 11.5 }))
+    , m_ago(new Label({}, monospaced(10, TextFont::Weight::Regular)))
+    , m_glyph(new SymbolView({}, Paper::body, 13))
 {
     setFlat(true);
-    setAccessibleName((kind == HistoryKind::Dictations ? L("Copy") : L("Read again")) + ": " + item.text);
-    setToolTip(item.text);
     setCursor(Qt::PointingHandCursor);
     setFocusPolicy(Qt::TabFocus);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -114,7 +125,20 @@ RecentRow::RecentRow(const HistoryItem& item, HistoryKind kind, std::function<vo
         label->setAttribute(Qt::WA_TransparentForMouseEvents);
 
     connect(this, &QPushButton::clicked, this, &RecentRow::activate);
+    showCopied(false);
     setHover(false);
+}
+
+void RecentRow::setItem(const HistoryItem& item)
+{
+    m_ago->setText(HomeView::relative(item.date));
+    if (item == m_item)
+        return;
+    m_item = item;
+    m_preview->setText(item.preview());
+    setAccessibleName((m_kind == HistoryKind::Dictations ? L("Copy") : L("Read again")) + ": " + item.text);
+    setToolTip(tip(item.text));
+    showCopied(false);
 }
 
 QSize RecentRow::sizeHint() const
@@ -124,16 +148,22 @@ QSize RecentRow::sizeHint() const
 
 void RecentRow::activate()
 {
-    const QPointer<RecentRow> self = this;
-    tell(m_run);
-    if (!self || m_kind != HistoryKind::Dictations)
+    const QString text = m_item.text;     // the row may get another one meanwhile
+    tell(onChoose, text);
+    if (m_kind != HistoryKind::Dictations)
         return;
-    m_glyph->setSymbol({ "checkmark", 10 });
-    m_glyph->setAccessibleName(L("Copied"));
-    platform::onMainAfter(kCopiedSeconds, [self] {
+    showCopied(true);
+    platform::onMainAfter(kCopiedSeconds, [self = QPointer(this)] {
         if (self)
-            self->m_glyph->setSymbol({ "doc.on.doc", 10 });
+            self->showCopied(false);
     });
+}
+
+void RecentRow::showCopied(bool copied)
+{
+    const char* symbol = copied ? "checkmark" : m_kind == HistoryKind::Dictations ? "doc.on.doc" : "play.fill";
+    m_glyph->setSymbol({ symbol, 10 });
+    m_glyph->setAccessibleName(copied ? L("Copied") : QString());
 }
 
 void RecentRow::setHover(bool on)

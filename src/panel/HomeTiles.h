@@ -10,11 +10,20 @@
 #include "panel/Paper.h"
 #include "panel/Symbols.h"
 
+class QGraphicsOpacityEffect;
+
 // What the program can do, with the shortcut that does it, or a note why it cannot now.
 class ActionTile : public PaperView {
 public:
-    ActionTile(const Symbol& symbol, const QString& title, const QString& key, const std::optional<QString>& note,
-        QWidget* parent = nullptr);
+    ActionTile(const Symbol& symbol, const QString& title, QWidget* parent = nullptr);
+
+    void setHint(const QString& key, const std::optional<QString>& note);
+
+private:
+    PaperView* m_keyCap;
+    Label* m_key;
+    Label* m_note;
+    QGraphicsOpacityEffect* m_faded;
 };
 
 // A symbol without a pill that lights up under the mouse.
@@ -37,7 +46,11 @@ private:
 // One text of a history: a click copies a dictation, or reads a reading again.
 class RecentRow : public QPushButton {
 public:
-    RecentRow(const HistoryItem& item, HistoryKind kind, std::function<void()> action, QWidget* parent = nullptr);
+    explicit RecentRow(HistoryKind kind, QWidget* parent = nullptr);
+
+    std::function<void(const QString& text)> onChoose;
+
+    void setItem(const HistoryItem& item);
 
     QSize sizeHint() const override;
 
@@ -48,9 +61,10 @@ protected:
 
 private:
     void activate();
+    void showCopied(bool copied);
     void setHover(bool on);
 
-    std::function<void()> m_run;
+    HistoryItem m_item;
     HistoryKind m_kind;
     Label* m_preview;
     Label* m_ago;

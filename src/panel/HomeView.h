@@ -5,10 +5,11 @@
 #include "panel/HomeState.h"
 #include "panel/Paper.h"
 
+class ActionTile;
+class HomeHistory;
 class Label;
 class PopUpButton;
 class QuietIconButton;
-class QVBoxLayout;
 class Spinner;
 class VoicePickerButton;
 
@@ -17,9 +18,6 @@ class VoicePickerButton;
 class HomeView : public PaperView {
 public:
     enum class Permission { Accessibility, Microphone };
-
-    // The name of the buttons that clear a history; their property "kind" tells which.
-    static constexpr const char* kClearHistory = "clearHistory";
 
     explicit HomeView(QWidget* parent = nullptr);
 
@@ -34,7 +32,6 @@ public:
     std::function<void(double speed)> onSpeed;
 
     void apply(const HomeState& state);
-    const HomeState& state() const { return m_state; }
 
     void setVoices(const QString& selected);
     void select(double speed);     // one that is not offered changes nothing
@@ -49,22 +46,25 @@ public:
 
 private:
     void build();
-    void refreshRows();
-    QWidget* updateRow(const QString& title);
+    QWidget* updateRow();
     QWidget* grantRow(const QString& symbol, const QString& title, Permission permission);
-    void refreshHistory();
-    QWidget* historyHeading(HistoryKind kind, bool isEmpty);
-    void addHistory(HistoryKind kind, const std::vector<HistoryItem>& items);
-    void clearHistory(HistoryKind kind);
 
-    HomeState m_state;
     PaperView* m_statusDot;
     Label* m_statusTitle;
     Label* m_statusDetail;
     Spinner* m_spinner;
     QuietIconButton* m_settings;
-    QVBoxLayout* m_rows;
-    QVBoxLayout* m_recentList;
+
+    Label* m_updateTitle;
+    QWidget* m_update;
+    Label* m_installNote;
+    QWidget* m_accessibility;
+    QWidget* m_microphone;
+    ActionTile* m_dictate;
+    ActionTile* m_readAloud;
+
+    HomeHistory* m_dictations;
+    HomeHistory* m_readings;
     VoicePickerButton* m_voicePicker;
     PopUpButton* m_speedPopup;
 };

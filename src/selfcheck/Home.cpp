@@ -1,10 +1,11 @@
 #include <algorithm>
 
 #include "foundation/KeyCombo.h"
-#include "panel/HomeTiles.h"
+#include "panel/HomeHistory.h"
 #include "panel/HomeView.h"
 #include "panel/SampleHistory.h"
 #include "panel/SegmentedControl.h"
+#include "panel/WindowPicture.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -48,10 +49,10 @@ int widthOf(const HomeView& home)
 }
 
 // What the view shows: everything in it that is not hidden, in order.
-template <typename View> std::vector<View*> shown(const HomeView& home, const QString& name = {})
+template <typename View> std::vector<View*> shown(const HomeView& home)
 {
     std::vector<View*> views;
-    for (QWidget* child : home.findChildren<QWidget*>(name))
+    for (QWidget* child : home.findChildren<QWidget*>())
         if (View* view = dynamic_cast<View*>(child); view && view->isVisibleTo(&home))
             views.push_back(view);
     return views;
@@ -65,13 +66,25 @@ QStringList labels(const HomeView& home)
     return texts;
 }
 
-std::vector<int> trashes(const HomeView& home)
+// Whether each history, the dictations first, can be cleared.
+std::vector<bool> trashes(const HomeView& home)
 {
-    std::vector<int> kinds;
-    for (const QPushButton* button : shown<QPushButton>(home, HomeView::kClearHistory))
-        kinds.push_back(button->property("kind").toInt());
-    std::ranges::sort(kinds);
-    return kinds;
+    std::vector<bool> trashes;
+    for (const HomeHistory* history : shown<HomeHistory>(home))
+        trashes.push_back(history->clearButton().isVisibleTo(&home));
+    return trashes;
+}
+
+// From the top down, and through everything that can be pressed.
+bool tabKeyGoesDown(HomeView& home)
+{
+    home.resize(kCardWidth, home.fittingHeight(kCardWidth));
+    WindowPicture::layOut(home);
+    std::vector<int> tops;
+    for (QWidget* view = home.nextInFocusChain(); view != &home; view = view->nextInFocusChain())
+        if (home.isAncestorOf(view) && view->isVisibleTo(&home) && view->focusPolicy() & Qt::TabFocus)
+            tops.push_back(view->mapTo(&home, QPoint()).y());
+    return std::ranges::is_sorted(tops) && tops.size() == shown<QPushButton>(home).size();
 }
 
 void eachHistoryUnderItsHeading(const QStringList& labels)
@@ -112,7 +125,6 @@ void Suites::homeWidth()
 
 void Suites::homeHistory()
 {
-    const std::vector<int> both { int(HistoryKind::Dictations), int(HistoryKind::Readings) };
     HomeState state;
     for (int i = 1; i <= 5; i++)
         state.dictations.push_back({ .text = QString("Take %1").arg(i) });
@@ -129,11 +141,16 @@ void Suites::homeHistory()
     eachHistoryUnderItsHeading(labels(home));
     check("only the newest three dictations show", !labels(home).contains("Take 4"));
 
-    shown<RecentRow>(home).front()->click();
+    check("the Tab key goes through the card as it is read", tabKeyGoesDown(home));
+    RecentRow* newest = shown<RecentRow>(home).front();
+    home.apply(state);
+    check("a control stays itself when the card is told anew", shown<RecentRow>(home).front() == newest);
+
+    newest->click();
     check("dictation row copies instead of replaying", copied == "Take 1" && replayed.isEmpty());
     shown<RecentRow>(home).back()->click();
     check("reading row replays instead of copying", replayed == "A longer reading" && copied == "Take 1");
-    check("each history has its own trash", trashes(home) == both);
+    check("each history has its own trash", trashes(home) == std::vector { true, true });
 
     const QString noReadings = L("Anything you have read aloud shows up here.");
     state.recents.clear();
@@ -141,12 +158,11 @@ void Suites::homeHistory()
     check("empty reading history removes stale rows, dictations stay", shown<RecentRow>(home).size() == 3);
     check("an empty history says so under its heading",
         labels(home).contains(noReadings) && labels(home).contains("Read aloud"));
-    check("an empty history hides its own trash only",
-        trashes(home) == std::vector<int> { int(HistoryKind::Dictations) });
+    check("an empty history hides its own trash only", trashes(home) == std::vector { true, false });
 
     state.dictations.clear();
     home.apply(state);
     check("both empty: no rows, both hints, no trash",
         shown<RecentRow>(home).empty() && labels(home).contains(L("Nothing dictated yet."))
-            && labels(home).contains(noReadings) && trashes(home).empty());
+            && labels(home).contains(noReadings) && trashes(home) == std::vector { false, false });
 }

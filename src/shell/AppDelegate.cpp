@@ -313,7 +313,6 @@ void AppDelegate::showHome()
 {
     m_panel.setMode(Mode::Home, m_panel.isVisible());
     refreshHome();
-    m_panel.sizeHomeToFit();
     m_panel.showOnActiveSpace(true, true);
 }
 
@@ -321,10 +320,7 @@ void AppDelegate::closeReading()
 {
     m_reading.end();
     m_panel.setMode(Mode::Home, false);
-    if (m_panel.isVisible()) {
-        refreshHome();
-        m_panel.sizeHomeToFit();
-    }
+    refreshHome();
 }
 
 void AppDelegate::refreshHome()
@@ -343,6 +339,7 @@ void AppDelegate::refreshHome()
         m_prefs));
     home.setVoices(m_prefs.languages.front().voice);
     home.select(m_prefs.speed);
+    m_panel.sizeHomeToFit();
 }
 
 std::optional<QRectF> AppDelegate::savedFrame(Mode mode) const
