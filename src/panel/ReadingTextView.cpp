@@ -75,12 +75,20 @@ void ReadingTextView::setText(const AttributedText& text)
     verticalScrollBar()->setValue(0);
 }
 
-// Colours are part of a laid-out text: a new appearance takes a new layout.
+// Colours are part of a laid-out text: a new appearance takes a new layout. While the view is hidden it waits: the view
+// may yet get another width.
 void ReadingTextView::reset(AttributedText text)
 {
     m_layout = std::make_unique<TextLayout>(std::move(text), Appearances::of(this));
-    layOut();
+    if (isVisible())
+        layOut();
     viewport()->update();
+}
+
+void ReadingTextView::layOutIfNeeded()
+{
+    if (m_layout->width() == 0)
+        layOut();
 }
 
 bool ReadingTextView::event(QEvent* event)
@@ -185,9 +193,10 @@ bool ReadingTextView::isPainted(const std::optional<TextRange>& range) const
 
 void ReadingTextView::repaint(const std::optional<TextRange>& range)
 {
-    if (!isPainted(range))
+    if (!isVisible() || !isPainted(range))
         return;
-    constexpr double kEdge = 1;     // on a display with a fractional scale the edge of what is repainted is a part of a pixel
+    constexpr double kEdge =
+        1;     // on a display with a fractional scale the edge of what is repainted is a part of a pixel
     const QPointF offset(kInset, kInset - verticalScrollBar()->value());
     for (const QRectF& rect : m_layout->rects(*range))
         viewport()->update(
@@ -216,6 +225,7 @@ void ReadingTextView::paintEvent(QPaintEvent* event)
 {
     if (text().length() == 0)
         return;
+    layOutIfNeeded();
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(kInset, kInset - verticalScrollBar()->value());
@@ -251,10 +261,11 @@ void ReadingTextView::paintSelection(QPainter& painter) const
         painter.fillPath(around(m_layout->rects(*m_selection), 0, 0), resolved(kSelection, this));
 }
 
-bool ReadingTextView::isOnScreen(const TextRange& range) const
+bool ReadingTextView::isOnScreen(const TextRange& range)
 {
     if (range.end() > text().length())
         return true;
+    layOutIfNeeded();
     const double top = verticalScrollBar()->value() - kInset;
     for (const QRectF& rect : m_layout->rects(range)) {
         if (rect.top() < top || rect.bottom() > top + viewport()->height())

@@ -36,7 +36,7 @@ public:
     std::optional<Color> ground(qsizetype index) const;
     std::optional<Color> ink(qsizetype index) const;
 
-    bool isOnScreen(const TextRange& range) const;
+    bool isOnScreen(const TextRange& range);
     void reveal(const TextRange& range);
 
     // That the lines were laid out for, with the insets beside them.
@@ -64,6 +64,7 @@ private:
     QPointF inText(const QPointF& point) const;
     void reset(AttributedText text);
     void layOut();
+    void layOutIfNeeded();
     void prepare();
     void updateRange();
     void settle();
