@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QPainter>
 
 #include "panel/Appearances.h"
@@ -96,6 +96,15 @@ void BarButton::changeEvent(QEvent* event)
     if (event->type() == QEvent::FontChange)
         updateGeometry();
     QPushButton::changeEvent(event);
+}
+
+// The arrow keys go to the window, not from button to button.
+void BarButton::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
+        event->ignore();
+    else
+        QPushButton::keyPressEvent(event);
 }
 
 void BarButton::paintEvent(QPaintEvent*)

@@ -37,6 +37,7 @@ public:
 protected:
     void paintEvent(QPaintEvent*) override;
     void changeEvent(QEvent*) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void paintPill(QPainter& painter) const;
