@@ -14,6 +14,8 @@
 #include "foundation/Log.h"
 #include "platform/Desktop.h"
 
+static constexpr int kLevel = 25;     // above panels and task bars
+
 // The window itself: it draws the frame it is given, and only what changed of it.
 class HaloView : public QWidget {
 public:
@@ -92,7 +94,13 @@ void HaloWindow::show()
         return;
     appear();
     m_view->show();
-    Log::write(QString("halo: shown, %1 points wide").arg(m_width));
+    const QRect screen = QGuiApplication::primaryScreen()->geometry();
+    Log::write(QString("halo: ordered front, level=%1 on screen {{%2, %3}, {%4, %5}}")
+                   .arg(kLevel)
+                   .arg(screen.x())
+                   .arg(screen.y())
+                   .arg(screen.width())
+                   .arg(screen.height()));
 }
 
 void HaloWindow::stage(const QRectF& screen, const QRectF& visible)
