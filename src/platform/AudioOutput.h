@@ -22,7 +22,7 @@ public:
 
     virtual ~AudioOutput() = default;
 
-    // Gives the reason when the device does not answer within a second.
+    // Gives the reason when there is no device or `fill` does not answer within a second. Never waits for the device.
     virtual std::optional<QString> play() = 0;
     virtual void pause() = 0;
 

@@ -18,12 +18,6 @@ using Clock = std::chrono::steady_clock;
 constexpr double kPatience = 1;
 constexpr double kLongestSilence = 3;       // while it plays; some devices take seconds to wake up
 constexpr double kAhead = 0.1;
-constexpr const char* kNoAnswer = "the sound server does not answer";
-
-double secondsLeft(Clock::time_point began)
-{
-    return std::max(0.0, kPatience - std::chrono::duration<double>(Clock::now() - began).count());
-}
 
 // The process's one connection to the sound server. Its thread holds the lock during every callback.
 class PulseServer {
@@ -42,15 +36,11 @@ public:
         Lock& operator=(const Lock&) = delete;
     };
 
-    // False without a server that answers. One that hangs is waited for once, not at every call.
+    // False without a server that answers. One that hangs is waited for once, not at every call. Any thread.
     bool connect()
     {
-        {
-            const Lock lock;
-            if (!m_context || !PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context)))
-                begin();
-        }
-        m_settled.wait(secondsLeft(m_began));
+        const auto [settled, patience] = connection();
+        settled.wait(patience);
         const Lock lock;
         return readyContext();
     }
@@ -67,6 +57,16 @@ private:
         : m_loop(pa_threaded_mainloop_new())
     {
         pa_threaded_mainloop_start(m_loop);
+    }
+
+    // The one that stands or is being made, and how long to wait for it.
+    std::pair<Signal, double> connection()
+    {
+        const Lock lock;
+        if (!m_context || !PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context)))
+            begin();
+        const std::chrono::duration<double> passed = Clock::now() - m_began;
+        return { m_settled, std::max(0.0, kPatience - passed.count()) };
     }
 
     void begin()
@@ -139,7 +139,6 @@ public:
     {
         m_feeder->close();
         const PulseServer::Lock lock;
-        m_cork.reset();
         m_line->drain.reset();
         if (pa_stream* stream = std::exchange(m_line->stream, nullptr)) {
             pa_stream_set_state_callback(stream, nullptr, nullptr);
@@ -151,13 +150,9 @@ public:
 
     std::optional<QString> play() override
     {
-        const Clock::time_point began = Clock::now();
-        if (!m_line->stream || !m_settled.wait(kPatience) || !cork(false).wait(secondsLeft(began))) {
-            const PulseServer::Lock lock;
-            PulseServer::shared().disconnect();
-            return kNoAnswer;
-        }
-        if (!m_feeder->answers(secondsLeft(began)))
+        if (!m_line->stream)
+            return "the sound server does not answer";
+        if (cork(false) && !m_feeder->answers(kPatience))
             return "the sound does not come";
         m_progressed = Clock::now();
         m_watch = std::make_unique<RepeatingTimer>(1, [this] { watch(); });
@@ -200,7 +195,7 @@ private:
         }, this);
         m_line->stream = stream;
         m_line->output = this;
-        m_line->onDrained = [](pa_stream*, int, void* self) { output(self).post(&AudioOutput::onFinish); };
+        m_line->onDrained = [](pa_stream*, int, void* self) { onMain(output(self).calling(&AudioOutput::onFinish)); };
         pa_stream_connect_playback(stream, nullptr, &buffer,
             pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY | PA_STREAM_AUTO_TIMING_UPDATE
                 | PA_STREAM_INTERPOLATE_TIMING),
@@ -214,12 +209,14 @@ private:
         const pa_stream_state_t state = pa_stream_get_state(m_line->stream);
         if (state == PA_STREAM_CREATING)
             return;
-        m_settled.raise();
-        if (state != PA_STREAM_READY)
-            post(&AudioOutput::onLost);
+        const bool wasReady = std::exchange(m_isReady, state == PA_STREAM_READY);
+        if (m_isReady)
+            sendCorked();
+        else
+            onMain(calling(wasReady ? &AudioOutput::onLost : &AudioOutput::onFinish));
     }
 
-    // A device that hangs ends the sound: the next one finds out whether it answers again.
+    // A device that hangs ends the sound. What plays next finds a server that answers again, or none, without a wait.
     void watch()
     {
         const double heardBefore = std::exchange(m_watched, heard());
@@ -231,35 +228,43 @@ private:
         const PulseServer::Lock lock;
         pa_stream_set_state_callback(m_line->stream, nullptr, nullptr);
         PulseServer::shared().disconnect();
-        post(&AudioOutput::onFinish);
+        inBackground([finish = calling(&AudioOutput::onFinish)] {
+            PulseServer::shared().connect();
+            onMain(finish);
+        });
     }
 
-    // Answers when the server has done it.
-    Signal cork(bool corked)
+    // False while the stream is not ready; it follows as soon as it is.
+    bool cork(bool corked)
     {
         const PulseServer::Lock lock;
-        m_corked = Signal();
-        m_cork.reset(pa_stream_cork(m_line->stream, corked,
-            [](pa_stream*, int, void* self) { output(self).m_corked.raise(); }, this));
-        return m_corked;
+        m_isCorked = corked;
+        if (m_isReady)
+            sendCorked();
+        return m_isReady;
     }
 
-    // Dropped when the output has ended by then, which the callback itself may do.
-    void post(std::function<void()> AudioOutput::* callback)
+    void sendCorked()
     {
-        onMain([weak = std::weak_ptr(m_self), callback] {
+        if (pa_operation* sent = pa_stream_cork(m_line->stream, m_isCorked, nullptr, nullptr))
+            pa_operation_unref(sent);
+    }
+
+    // Does nothing when the output has ended by then, which the callback itself may do.
+    Task calling(std::function<void()> AudioOutput::* callback)
+    {
+        return [weak = std::weak_ptr(m_self), callback] {
             const auto self = weak.lock();
             if (const std::function<void()> call = self ? (*self)->*callback : nullptr)
                 call();
-        });
+        };
     }
 
     const int m_sampleRate;
     const std::shared_ptr<Line> m_line = std::make_shared<Line>();
     const std::shared_ptr<AudioFeeder> m_feeder;
-    Signal m_settled;
-    Signal m_corked;
-    Operation m_cork;
+    bool m_isReady = false;                     // under the lock, like the next one
+    bool m_isCorked = true;
     mutable double m_heard = 0;
     std::unique_ptr<RepeatingTimer> m_watch;    // while it plays
     double m_watched = 0;                       // what it had heard when it last looked
