@@ -86,9 +86,11 @@ void asStruck(TextAttributes& attributes)
 }
 
 // In the order of precedence at one place, and how each is shown.
-constexpr std::array<Markup::Mark, 6> kMarks { { { u"`", besidesOtherBackticks }, { u"**", Markup::anywhere }, { u"__", Markup::anywhere },
-    { u"*", aroundWords }, { u"_", aroundWords }, { u"~~", Markup::anywhere } } };
-constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles { asCode, asBold, asBold, asItalic, asItalic, asStruck };
+constexpr std::array<Markup::Mark, 7> kMarks { { { kFence, Markup::anywhere }, { u"`", besidesOtherBackticks },
+    { u"**", Markup::anywhere }, { u"__", Markup::anywhere }, { u"*", aroundWords }, { u"_", aroundWords },
+    { u"~~", Markup::anywhere } } };
+constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles {
+    asCode, asCode, asBold, asBold, asItalic, asItalic, asStruck };
 
 QString withoutLinks(const QString& text)
 {
@@ -133,7 +135,7 @@ public:
     {
         while (m_at < m_lines.size()) {
             const QString line = trimmedLine(m_lines[m_at]);
-            if (line.startsWith(kFence))
+            if (opensCode(line))
                 addCodeBlock(line);
             else if (startsTable(line))
                 addTable();
@@ -144,6 +146,13 @@ public:
     }
 
 private:
+    // "```code```" is part of a text.
+    static bool opensCode(const QString& line)
+    {
+        static const Regex fence("^`{3,}[^`]*$");
+        return line.startsWith(kFence) && fence.contains(line);
+    }
+
     void addCodeBlock(const QString& fence)
     {
         QString code;
@@ -161,7 +170,7 @@ private:
     static bool isSeparator(const QString& line)
     {
         return line.contains(u'-')
-            && std::all_of(line.begin(), line.end(), [](QChar unit) { return unit.isSpace() || QStringView(u":|-").contains(unit); });
+            && std::ranges::all_of(line, [](QChar unit) { return unit.isSpace() || QStringView(u":|-").contains(unit); });
     }
 
     bool startsTable(const QString& line) const
@@ -271,15 +280,15 @@ private:
 
 }
 
-CleanedText Markdown::parse(const QString& text, bool renderMarkdown)
+CleanedText Markdown::parse(const QString& given, bool renderMarkdown)
 {
-    if (renderMarkdown) {
-        QString lines = text;
-        return BlockParser(lines.replace("\r\n", "\n")).parse();
-    }
+    const QString text = QString(given).replace("\r\n", "\n");
+    if (renderMarkdown)
+        return BlockParser(text).parse();
     CleanedText content;
     content.spoken = plain(text);
-    content.display = { content.spoken, { .font = MDStyle::body(), .foreground = kBodyColor, .paragraph = MDStyle::paragraph() } };
+    content.display = {
+        content.spoken, { .font = MDStyle::body(), .foreground = kBodyColor, .paragraph = MDStyle::paragraph() } };
     content.map = { { 0, 0, content.spoken.size() } };
     return content;
 }

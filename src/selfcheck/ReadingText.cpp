@@ -122,6 +122,7 @@ void spokenAndShown()
             "Call src/main.cpp or run(👍) today." },
         { "after a family of four scalars", "👩‍👩‍👧 said [all of **it**](https://example.com/a) twice.",
             "twice", "👩‍👩‍👧 said all of it twice." },
+        { "after code between three backticks", "```run()```\nand then on.", "then", "and then on." },
         { "in a numbered item", "3) the _third_ one", "one", "3) the third one" },
         { "in a heading after a rule", "***\n## Über *uns* 𝒳 heute", "heute", "Über uns 𝒳 heute" },
         { "with Windows line ends", "First.\r\n\r\n> quoted `x` text\r\n", "text", "quoted x text" },
@@ -146,7 +147,7 @@ void spokenAndShown()
     }
     const QString bullet = "- item";
     check("a click on a bullet goes to its item", Markdown::parse(bullet, true).spokenIndex(0) == 0);
-    const QString plain = Markdown::parse("## Hi\n* one\n* two", false).spoken;
+    const QString plain = Markdown::parse("## Hi\r\n* one\r\n* two", false).spoken;
     check("without rendering, markup is only left out", plain == "Hi\none\ntwo", [&] { return plain; });
 }
 
