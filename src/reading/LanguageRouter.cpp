@@ -99,7 +99,8 @@ public:
                 m_glued = true;
             else if (!inDigits)
                 m_start = index;
-        } else if (!inDigits || !isOneOf(text[index], kNumberSeparators) || index + 1 == text.size() || !isDigit(text[index + 1])) {
+        } else if (!inDigits || !isOneOf(text[index], kNumberSeparators) || index + 1 == text.size()
+            || !isDigit(text[index + 1])) {
             m_start.reset();
             m_glued = false;
         }
@@ -184,7 +185,7 @@ std::optional<QString> recognised(const Characters& text, const Stretch& stretch
             languages.push_back(code.left(2));
         const QString written = text.slice(stretch.from, stretch.to).toString();
         if (const auto language = platform::dominantLanguage(written, languages))
-            return *std::find_if(candidates.begin(), candidates.end(), [&](const QString& code) { return code.startsWith(*language); });
+            return *std::ranges::find_if(candidates, [&](const QString& code) { return code.startsWith(*language); });
     }
     return candidates.front();
 }
@@ -238,7 +239,8 @@ private:
         for (size_t index = 1; index + 1 < m_runs.size();) {
             const Run& before = m_runs[index - 1];
             const Run& after = m_runs[index + 1];
-            if (isMinor(index) && before.code == after.code && reads(before, index) && !endsAtBreak(before) && !endsAtBreak(m_runs[index])) {
+            if (isMinor(index) && before.code == after.code && reads(before, index) && !endsAtBreak(before)
+                && !endsAtBreak(m_runs[index])) {
                 m_runs[index - 1].to = after.to;
                 remove(index, 2);
                 index = std::max<size_t>(1, index - 1);
@@ -254,7 +256,8 @@ private:
         for (size_t index = 0; m_runs.size() > 1 && index < m_runs.size();) {
             if (isMinor(index) && index > 0 && reads(m_runs[index - 1], index) && !endsAtBreak(m_runs[index - 1])) {
                 m_runs[index - 1].to = m_runs[index].to;
-            } else if (isMinor(index) && index + 1 < m_runs.size() && reads(m_runs[index + 1], index) && !endsAtBreak(m_runs[index])) {
+            } else if (isMinor(index) && index + 1 < m_runs.size() && reads(m_runs[index + 1], index)
+                && !endsAtBreak(m_runs[index])) {
                 m_runs[index + 1].from = m_runs[index].from;
             } else {
                 ++index;

@@ -17,8 +17,7 @@ constexpr double kTicksPerSecond = 60;
 
 bool speaksOnlySystemVoices(const std::vector<LanguagePref>& languages)
 {
-    return std::all_of(
-        languages.begin(), languages.end(), [](const LanguagePref& language) { return language.provider == Provider::Apple; });
+    return std::ranges::all_of(languages, [](Provider provider) { return provider == Provider::Apple; }, &LanguagePref::provider);
 }
 
 std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, const QString& voice)
@@ -26,6 +25,12 @@ std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, 
     if (!languages.empty())
         return languages;
     return { { ProviderRegistry::languageForKokoroVoice(voice), Provider::Kokoro, voice } };
+}
+
+// The word at the offset or, between words, the next one.
+auto firstWordAfter(const std::vector<Word>& words, qsizetype offset)
+{
+    return std::ranges::find_if(words, [offset](const Word& word) { return offset < word.range.end(); });
 }
 
 void forgetAudio(Sentence& sentence)
@@ -204,15 +209,17 @@ void Reader::regenerateFromCurrent()
     generate(m_current);
 }
 
+// The next sentence that is missing is rendered first, wherever a jump has left the rendering.
 void Reader::keepAhead()
 {
-    if (m_next || m_isRendering)
-        return;
     double ahead = 0;
     for (size_t index = m_current; index < m_sentences.size() && ahead < kEnoughAhead; ++index) {
         const Sentence& sentence = m_sentences[index];
-        if (!sentence.audioPath && !sentence.failed)
-            return generate(index);
+        if (!sentence.audioPath && !sentence.failed) {
+            if (m_next != index)
+                generate(index);
+            return;
+        }
         ahead += sentence.duration;
     }
 }
@@ -284,7 +291,7 @@ void Reader::startCurrent()
             continue;
         if (!sentence.audioPath) {
             m_startsWhenRendered = true;
-            if (!m_next)
+            if (m_next != m_current)
                 generate(m_current);
             return;
         }
@@ -312,10 +319,8 @@ std::optional<double> Reader::takeStartTime(const Sentence& sentence)
 {
     if (!m_pendingSeek || m_pendingSeek->sentence != m_current)
         return 0;
-    const qsizetype offset = m_pendingSeek->offset;
+    const auto word = firstWordAfter(sentence.words, m_pendingSeek->offset);
     m_pendingSeek.reset();
-    const auto word = std::find_if(
-        sentence.words.begin(), sentence.words.end(), [offset](const Word& candidate) { return offset < candidate.range.end(); });
     return word == sentence.words.end() ? std::nullopt : std::optional(word->start);
 }
 
@@ -350,7 +355,7 @@ void Reader::tick()
         return;
     const double time = m_player->currentTime();
     const std::vector<Word>& words = m_sentences[m_current].words;
-    const auto word = std::partition_point(words.begin(), words.end(), [time](const Word& candidate) { return candidate.end < time; });
+    const auto word = std::ranges::lower_bound(words, time, {}, &Word::end);
     if (word == words.end() || word->start > time)
         return tell(onWord, std::nullopt);
     const TextRange range = word->range;
@@ -366,6 +371,7 @@ void Reader::togglePause()
         if (m_current < m_sentences.size())
             startCurrent();
     } else if (m_player->isPlaying()) {
+        m_ticker.reset();
         m_player->pause();
         m_isPlaying = false;
         tell(onState, false);
@@ -381,6 +387,7 @@ void Reader::pause()
     m_held = true;
     m_startsWhenRendered = false;
     const bool wasPlaying = std::exchange(m_isPlaying, false);
+    m_ticker.reset();
     if (m_player)
         m_player->pause();
     if (wasPlaying)
@@ -414,7 +421,7 @@ bool Reader::seek(qsizetype offset)
     if (index == m_sentences.size())
         return false;
     const auto& words = m_sentences[index].words;
-    const auto word = std::find_if(words.begin(), words.end(), [offset](const Word& candidate) { return offset < candidate.range.end(); });
+    const auto word = firstWordAfter(words, offset);
     double time = word == words.end() ? 0 : word->start;
     // Behind the last word of a sentence the next one begins.
     if (word == words.end() && !words.empty()) {
@@ -440,8 +447,7 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
         tell(onSentence, sentence.range());
         if (goesOn && play())
             return tell(onState, true);
-        const auto word = std::find_if(
-            sentence.words.begin(), sentence.words.end(), [time](const Word& candidate) { return candidate.start >= time; });
+        const auto word = std::ranges::find_if(sentence.words, [time](double start) { return start >= time; }, &Word::start);
         return tell(onWord, word == sentence.words.end() ? std::nullopt : std::optional(word->range));
     }
 
@@ -515,8 +521,8 @@ void Reader::later(std::function<void()> task)
 
 size_t Reader::firstEndingAfter(qsizetype offset) const
 {
-    const auto sentence = std::partition_point(
-        m_sentences.begin(), m_sentences.end(), [offset](const Sentence& candidate) { return candidate.range().end() <= offset; });
+    const auto sentence = std::ranges::partition_point(
+        m_sentences, [offset](const Sentence& candidate) { return candidate.range().end() <= offset; });
     return size_t(sentence - m_sentences.begin());
 }
 
@@ -532,7 +538,7 @@ void Reader::setSpeed(double speed)
 void Reader::setVoice(const QString& voice)
 {
     if (m_languages == orOfVoice({}, std::exchange(m_voice, voice)))
-        setLanguages(orOfVoice({}, voice));
+        setLanguages({});
 }
 
 void Reader::setReadAs(const std::optional<QString>& code)
@@ -546,9 +552,9 @@ void Reader::setReadAs(const std::optional<QString>& code)
 
 void Reader::setLanguages(const std::vector<LanguagePref>& languages)
 {
-    if (languages == m_languages)
+    const std::vector<LanguagePref> chosen = orOfVoice(languages, m_voice);
+    if (std::exchange(m_languages, chosen) == chosen)
         return;
-    m_languages = languages;
     if (!declared(m_languages, m_readAs))
         m_readAs.reset();
     decideHold();
@@ -560,8 +566,7 @@ void Reader::extend(const std::vector<Sentence>& sentences)
     if (sentences.empty())
         return;
     m_sentences.insert(m_sentences.end(), sentences.begin(), sentences.end());
-    const bool mayHold = std::any_of(
-        m_languages.begin(), m_languages.end(), [](const LanguagePref& language) { return language.provider == Provider::Supertonic; });
+    const bool mayHold = std::ranges::count(m_languages, Provider::Supertonic, &LanguagePref::provider) > 0;
     if (!m_mainLanguage || (mayHold && !m_sharedVoice && !m_usingBuiltInVoice)) {
         const Hold hold = ReadingVoices::hold(texts(m_sentences), m_languages, m_readAs);
         m_mainLanguage = hold.language;

@@ -176,6 +176,6 @@ std::vector<QString> ReadingVoices::texts(const std::vector<Sentence>& sentences
 
 const LanguagePref* ReadingVoices::declared(const Languages& languages, const Code& code)
 {
-    const auto found = std::find_if(languages.begin(), languages.end(), [&](const LanguagePref& language) { return language.code == code; });
+    const auto found = std::ranges::find(languages, code, &LanguagePref::code);
     return found == languages.end() ? nullptr : &*found;
 }

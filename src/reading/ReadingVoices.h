@@ -29,7 +29,8 @@ struct ReadingVoices {
     static std::optional<LanguagePref> sharedVoice(const std::vector<QString>& texts, const Languages& over);
 
     // The language that the panel shows for a text, and the one whose voices its picker offers.
-    static std::optional<LanguagePref> panelLanguage(const QString& text, const Languages& over, const Code& readAs = std::nullopt);
+    static std::optional<LanguagePref> panelLanguage(
+        const QString& text, const Languages& over, const Code& readAs = std::nullopt);
     static LanguagePref pickerLanguage(const QString& text, const Languages& over);
 
     // The runs of one text of a reading. A text without letters takes the language of its neighbours.

@@ -188,8 +188,9 @@ std::vector<Word> fillGaps(const std::vector<Word>& words, const QString& text, 
     qsizetype covered = 0;
     double lastEnd = 0;
     const auto fillUpTo = [&](qsizetype to, double end) {
-        const auto isSpoken = [](QChar character) { return character.isLetterOrNumber(); };
-        const qsizetype from = std::find_if(text.begin() + covered, text.begin() + std::max(covered, to), isSpoken) - text.begin();
+        qsizetype from = covered;
+        while (from < to && !text[from].isLetterOrNumber())
+            ++from;
         if (from < to)
             filled.push_back({ { from + offset, to - from }, lastEnd, std::max(lastEnd, end) });
     };
