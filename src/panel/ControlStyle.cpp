@@ -208,6 +208,7 @@ void ControlStyle::polish(QWidget* widget)
     const bool popUpList = widget->inherits("QComboBoxPrivateContainer");
     if (!qobject_cast<QMenu*>(widget) && !popUpList)
         return;
+    widget->setAttribute(Qt::WA_NoMouseReplay);     // a click beside it only closes it
     widget->setWindowFlag(Qt::NoDropShadowWindowHint);
     widget->setAttribute(Qt::WA_TranslucentBackground, platform::desktop::hasCompositor());
 }

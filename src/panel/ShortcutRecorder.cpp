@@ -11,7 +11,7 @@
 #include "panel/Paper.h"
 #include "platform/WindowKeys.h"
 
-static constexpr int kWidth = 136;
+static constexpr int kLeastWidth = 136;
 static constexpr int kHeight = 26;
 
 ShortcutRecorder::ShortcutRecorder(Mode mode, const KeyCombo& initial, QWidget* parent)
@@ -19,10 +19,15 @@ ShortcutRecorder::ShortcutRecorder(Mode mode, const KeyCombo& initial, QWidget* 
     , m_mode(mode)
     , m_combo(initial)
 {
-    setFixedSize(kWidth, kHeight);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setFocusPolicy(Qt::StrongFocus);
     connect(this, &QPushButton::clicked, this, &ShortcutRecorder::toggleRecording);
     setRecording(false);
+}
+
+QSize ShortcutRecorder::sizeHint() const
+{
+    return { std::max(kLeastWidth, fontMetrics().horizontalAdvance(text()) + 20), kHeight };
 }
 
 void ShortcutRecorder::set(const KeyCombo& combo)
@@ -99,5 +104,5 @@ void ShortcutRecorder::paintEvent(QPaintEvent*)
     painter.setBrush(resolved(kField, this));
     painter.drawRoundedRect(QRectF(rect()).adjusted(width / 2, width / 2, -width / 2, -width / 2), 6, 6);
     painter.setPen(resolved(m_recording ? SystemColor::kAccent : SystemColor::kLabel, this));
-    painter.drawText(rect(), Qt::AlignCenter, fontMetrics().elidedText(text(), Qt::ElideRight, kWidth - 12));
+    painter.drawText(rect(), Qt::AlignCenter, text());
 }

@@ -23,6 +23,9 @@ public:
     void set(const KeyCombo& combo);     // shown once no recording runs
     bool isRecording() const { return m_recording; }
 
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
     void focusOutEvent(QFocusEvent*) override;

@@ -8,6 +8,7 @@
 #include <QToolTip>
 
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
 #include "panel/Paper.h"
@@ -237,27 +238,29 @@ void VoiceTable::refresh(std::optional<int> row)
         update(m_rows->index(*row, 0));
 }
 
-bool VoiceTable::isPlayButton(const QPoint& point) const
+std::optional<VoiceTable::Target> VoiceTable::targetAt(const QPoint& point) const
 {
     const QModelIndex index = indexAt(point);
-    return index.isValid() && m_rows->at(index.row()).voice && playButton(visualRect(index)).contains(point);
+    if (!index.isValid() || !m_rows->at(index.row()).voice)
+        return std::nullopt;
+    return Target { index.row(), playButton(visualRect(index)).contains(point) };
+}
+
+void VoiceTable::mousePressEvent(QMouseEvent* event)
+{
+    m_pressed = event->button() == Qt::LeftButton ? targetAt(event->pos()) : std::nullopt;
 }
 
 void VoiceTable::mouseReleaseEvent(QMouseEvent* event)
 {
-    const QModelIndex index = indexAt(event->pos());
-    if (event->button() != Qt::LeftButton || !index.isValid())
-        return;
-    const auto& act = isPlayButton(event->pos()) ? onPlay : onRow;
-    if (act)
-        act(index.row());
+    const std::optional<Target> pressed = std::exchange(m_pressed, std::nullopt);
+    if (pressed && pressed == targetAt(event->pos()))
+        tell(pressed->isPlayButton ? onPlay : onRow, pressed->row);
 }
 
 void VoiceTable::mouseMoveEvent(QMouseEvent* event)
 {
-    const QModelIndex index = indexAt(event->pos());
-    const bool voice = index.isValid() && m_rows->at(index.row()).voice;
-    viewport()->setCursor(voice ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    viewport()->setCursor(targetAt(event->pos()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
 }
 
 bool VoiceTable::viewportEvent(QEvent* event)
@@ -265,9 +268,8 @@ bool VoiceTable::viewportEvent(QEvent* event)
     if (event->type() != QEvent::ToolTip)
         return QListView::viewportEvent(event);
     const auto* help = static_cast<const QHelpEvent*>(event);
-    const QModelIndex index = indexAt(help->pos());
-    const std::optional<VoiceOption> voice = index.isValid() ? m_rows->at(index.row()).voice : std::nullopt;
-    const QString name = voice ? voice->name : QString();
-    QToolTip::showText(help->globalPos(), isPlayButton(help->pos()) ? L("Hear %@", name) : name, this);
+    const std::optional<Target> target = targetAt(help->pos());
+    const QString name = target ? m_rows->at(target->row).voice->name : QString();
+    QToolTip::showText(help->globalPos(), target && target->isPlayButton ? L("Hear %@", name) : name, this);
     return true;
 }

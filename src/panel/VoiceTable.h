@@ -29,6 +29,7 @@ public:
     std::function<void(int row)> onPlay;
 
 protected:
+    void mousePressEvent(QMouseEvent*) override;
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseMoveEvent(QMouseEvent*) override;
     bool viewportEvent(QEvent*) override;
@@ -37,10 +38,17 @@ private:
     class Rows;
     class Painter;
 
-    bool isPlayButton(const QPoint& point) const;
+    // What a click hits: a voice, or the button that plays its sample.
+    struct Target {
+        int row = -1;
+        bool isPlayButton = false;
+        bool operator==(const Target&) const = default;
+    };
+    std::optional<Target> targetAt(const QPoint& point) const;
     void refresh(std::optional<int> row);
 
     Rows* m_rows;
     std::optional<int> m_loading;
     std::optional<int> m_playing;
+    std::optional<Target> m_pressed;
 };

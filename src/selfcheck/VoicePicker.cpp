@@ -1,7 +1,11 @@
+#include <QApplication>
+#include <QMouseEvent>
+
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
 #include "panel/VoicePickerRows.h"
 #include "panel/VoiceSample.h"
+#include "panel/VoiceTable.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -91,6 +95,44 @@ void picks()
         !again && rows.current == std::set<QString> { "bf_emma", "ef_dora" });
 }
 
+// A menu or a drag that ends over a voice must not change the user's.
+void clicks()
+{
+    struct Case {
+        const char* name;
+        std::optional<QPoint> pressed;
+        QPoint released;
+        const char* expected;
+    };
+    constexpr QPoint kHeart(60, 35);
+    constexpr QPoint kMichael(60, 63);
+    constexpr QPoint kMichaelsSample(275, 63);
+    const Case cases[] = {
+        { "a click picks a voice", kMichael, kMichael, "picks 2" },
+        { "a click on its button plays a sample", kMichaelsSample, kMichaelsSample, "plays 2" },
+        { "a drag from one voice to another picks none", kHeart, kMichael, "" },
+        { "a button let go over a voice picks none", std::nullopt, kMichael, "" },
+    };
+    const VoicePickerRows listed = list({ "en-US" });
+    const std::vector<PickerRow> rows = listed.rows();
+    for (const auto& [name, pressed, released, expected] : cases) {
+        QString done;
+        VoiceTable table;
+        table.onRow = [&](int row) { done += "picks " + QString::number(row); };
+        table.onPlay = [&](int row) { done += "plays " + QString::number(row); };
+        table.resize(300, 300);
+        table.setRows(rows, listed.current);
+        const auto send = [&](QEvent::Type type, const QPoint& place) {
+            QMouseEvent event(type, place, table.viewport()->mapToGlobal(place), Qt::LeftButton, {}, {});
+            QApplication::sendEvent(table.viewport(), &event);
+        };
+        if (pressed)
+            send(QEvent::MouseButtonPress, *pressed);
+        send(QEvent::MouseButtonRelease, released);
+        check(name, done == QLatin1String(expected), [&] { return done; });
+    }
+}
+
 void samples()
 {
     struct Case {
@@ -120,5 +162,6 @@ void Suites::voicePicker()
     L10n::use(AppLanguage::English);
     filters();
     picks();
+    clicks();
     samples();
 }
