@@ -70,9 +70,10 @@ private:
     void start();
     void readEvents();
     void catchUp();
-    void keyMoved(const XIRawEvent& event);
+    void rawEvent(const XIRawEvent& event);
+    void keyMoved(int code, bool down, unsigned long request);
     void shortcutPressed(const XKeyEvent& event);
-    std::optional<Moved> takeMoved(const XIRawEvent& event);
+    std::optional<Moved> takeMoved(int code, unsigned long request);
     void move(int code, bool down, const KeyStroke* stroke = nullptr);
     void move(const Keys& codes, bool down);
     int codeWriting(int64_t keyCode) const;
@@ -83,6 +84,7 @@ private:
     bool m_isUsable = false;
     int m_inputExtension = 0;
     Keys m_held;     // by the user, whatever the server was made to believe
+    Keys m_restored;     // held by us as well, until the user lets go
     int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
     std::deque<Moved> m_moved;
 };
@@ -129,9 +131,11 @@ void KeyEventsX11::readEvents()
             XRefreshKeyboardMapping(&event.xmapping);
         else if (event.type == KeyPress)
             shortcutPressed(event.xkey);
+        else if (event.type == KeyRelease)     // until a shortcut's key is up, in place of raw events
+            keyMoved(int(event.xkey.keycode), false, event.xkey.serial);
         else if (event.type == GenericEvent && XGetEventData(m_display, &event.xcookie)) {
             if (event.xcookie.extension == m_inputExtension)
-                keyMoved(*static_cast<const XIRawEvent*>(event.xcookie.data));
+                rawEvent(*static_cast<const XIRawEvent*>(event.xcookie.data));
             XFreeEventData(m_display, &event.xcookie);
         }
     }
@@ -144,24 +148,29 @@ void KeyEventsX11::catchUp()
     readEvents();
 }
 
-void KeyEventsX11::keyMoved(const XIRawEvent& event)
+void KeyEventsX11::rawEvent(const XIRawEvent& event)
 {
-    if (event.evtype == XI_RawButtonPress) {
-        if (event.detail == Button1)
-            tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
-        return;
-    }
+    if (event.evtype != XI_RawButtonPress)
+        keyMoved(event.detail, event.evtype == XI_RawKeyPress, event.serial);
+    else if (event.detail == Button1)
+        tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
+}
 
-    const bool down = event.evtype == XI_RawKeyPress;
-    const std::optional<Moved> own = takeMoved(event);
+void KeyEventsX11::keyMoved(int code, bool down, unsigned long request)
+{
+    const std::optional<Moved> own = takeMoved(code, request);
     if (own && !own->stroke)
         return;
     if (!own)
-        m_held[size_t(event.detail)] = down;
+        m_held[size_t(code)] = down;
+    if (!own && !down && m_restored[size_t(code)]) {
+        m_restored.reset(size_t(code));
+        move(code, false);
+    }
     if (down)
-        m_freshPress = event.detail;
+        m_freshPress = code;
 
-    KeyEvent told { .keyCode = x11::virtualKeyOf(event.detail), .flags = heldFlags(), .characters = {} };
+    KeyEvent told { .keyCode = x11::virtualKeyOf(code), .flags = heldFlags(), .characters = {} };
     if (own) {
         told.keyCode = own->stroke->shortcut.keyCode;
         told.flags = own->stroke->shortcut.flags;
@@ -171,11 +180,11 @@ void KeyEventsX11::keyMoved(const XIRawEvent& event)
     tellListeners(told);
 }
 
-std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(const XIRawEvent& event)
+std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(int code, unsigned long request)
 {
-    while (!m_moved.empty() && m_moved.front().request < event.serial)
+    while (!m_moved.empty() && m_moved.front().request < request)
         m_moved.pop_front();
-    if (m_moved.empty() || m_moved.front().request != event.serial || m_moved.front().code != event.detail)
+    if (m_moved.empty() || m_moved.front().request != request || m_moved.front().code != code)
         return std::nullopt;
     const Moved moved = m_moved.front();
     m_moved.pop_front();
@@ -265,13 +274,10 @@ bool KeyEventsX11::post(const KeyStroke& stroke)
     move(modifiers, false);
     catchUp();
 
-    // Only what is still held goes down again, and what the user lets go at this very moment must not stay down.
-    Keys restored;
+    // Only what is still held goes down again.
     for (size_t held = 0; held < lifted.size(); ++held)
-        restored[held] = lifted[held] && m_held[held] && modifierFlag(x11::virtualKeyOf(int(held)));
-    move(restored, true);
-    catchUp();
-    move(restored & ~m_held, false);
+        m_restored[held] = lifted[held] && m_held[held] && modifierFlag(x11::virtualKeyOf(int(held)));
+    move(m_restored, true);
     catchUp();
     return true;
 }

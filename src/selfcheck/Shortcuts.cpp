@@ -114,6 +114,13 @@ void Suites::readShortcut()
     check("modifiers that the user holds are lifted for a posted key, and only for it",
         front.typed().empty() && copied == 1 && fired == 1, [&] { return QString("%1, %2").arg(copied).arg(fired); });
 
+    fired = 0;
+    user("keydown alt keydown shift keydown s keyup shift keyup alt");
+    platform::pressKey(kC, platform::kControlFlag);
+    user("keyup s key s");
+    check("modifiers that the user lets go first stay up", front.typed() == std::vector { kS } && fired == 1,
+        [&] { return QString::number(fired); });
+
     hotkey.setCombo({ kTab, KeyCombo::Option, "⌥⇥" });     // the window manager's
     check("a shortcut that another program holds is refused",
         !hotkey.install() && !hotkey.isActive() && SystemShortcuts::claims(hotkey.combo()));
