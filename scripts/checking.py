@@ -1,4 +1,4 @@
-"""What the checks in scripts/checks/ share."""
+"""What the checks in scripts/checks/ share that are written in Python."""
 
 import re
 import subprocess
