@@ -65,6 +65,7 @@ ControlBar::ControlBar(const ReaderActions& actions, QWidget* parent)
         speeds.push_back({ .title = speedTitle(speed), .value = speed });
     m_speed->setItems(std::move(speeds));
     m_speed->selectValue(1.0);
+    m_speed->setAccessibleName(L("Speed"));
     m_readAs->setToolTip(L("Read as"));
     m_readAs->setAccessibleName(L("Read as"));
     m_follow->setCheckable(true);

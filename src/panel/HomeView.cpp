@@ -70,6 +70,7 @@ void HomeView::build()
     for (const double speed : kSpeeds)
         speeds.push_back({ speedTitle(speed), speed });
     m_speedPopup->setItems(std::move(speeds));
+    m_speedPopup->setAccessibleName(L("Speed"));
     m_speedPopup->onSelect = [this](int index) { tell(onSpeed, kSpeeds[size_t(index)]); };
 
     auto* header = withMargins(new QHBoxLayout, 0, 0, 0, 0, 7);
@@ -151,6 +152,7 @@ void HomeView::apply(const HomeState& state)
         label.setVisible(!label.text().isEmpty());
     };
     m_statusTitle->setText(state.statusTitle);
+    setAccessibleName(state.statusTitle);
     showText(*m_statusDetail, state.statusDetail);
 
     const bool ready = state.status == HomeState::Status::Ready;

@@ -28,6 +28,7 @@ void PopUpButton::select(int index)
 {
     m_selected = index >= 0 && index < int(m_items.size()) ? index : -1;
     setText(m_selected < 0 ? QString() : m_items[size_t(m_selected)].title);
+    setAccessibleDescription(text());     // the name tells what is chosen from
 }
 
 bool PopUpButton::selectValue(const QVariant& value)

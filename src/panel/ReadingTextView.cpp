@@ -10,6 +10,7 @@
 #include <QScrollBar>
 
 #include "panel/Appearances.h"
+#include "panel/ReadingTextAccess.h"
 #include "panel/SlimScrollBar.h"
 #include "panel/TextLayout.h"
 
@@ -46,6 +47,7 @@ ReadingTextView::ReadingTextView(QWidget* parent)
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setAutoFillBackground(false);
     viewport()->setCursor(Qt::PointingHandCursor);
+    ReadingTextAccess::install();
 
     m_settling.callOnTimeout([this] { settle(); });
     m_motion.onArrive = [this] {
@@ -195,12 +197,12 @@ void ReadingTextView::repaint(const std::optional<TextRange>& range)
 {
     if (!isVisible() || !isPainted(range))
         return;
-    constexpr double kEdge =
-        1;     // on a display with a fractional scale the edge of what is repainted is a part of a pixel
-    const QPointF offset(kInset, kInset - verticalScrollBar()->value());
+    // On a display with a fractional scale the edge of what is repainted is a part of a pixel.
+    constexpr double kEdge = 1;
     for (const QRectF& rect : m_layout->rects(*range))
-        viewport()->update(
-            rect.translated(offset).adjusted(-kLitMargin - kEdge, -kEdge, kLitMargin + kEdge, kEdge).toAlignedRect());
+        viewport()->update(rect.translated(textOrigin())
+                               .adjusted(-kLitMargin - kEdge, -kEdge, kLitMargin + kEdge, kEdge)
+                               .toAlignedRect());
 }
 
 std::optional<Color> ReadingTextView::ground(qsizetype index) const
@@ -228,8 +230,8 @@ void ReadingTextView::paintEvent(QPaintEvent* event)
     layOutIfNeeded();
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(kInset, kInset - verticalScrollBar()->value());
-    const QRectF dirty = QRectF(event->rect()).translated(-kInset, verticalScrollBar()->value() - kInset);
+    painter.translate(textOrigin());
+    const QRectF dirty = QRectF(event->rect()).translated(-textOrigin());
     painter.setClipRect(dirty);
 
     m_layout->drawGround(painter, dirty.top(), dirty.bottom());
@@ -289,14 +291,18 @@ void ReadingTextView::userScrolled()
         onUserScrolled();
 }
 
+void ReadingTextView::scroll(double distance)
+{
+    m_userMoves = true;
+    m_motion.moveBy(distance);
+    userScrolled();
+}
+
 void ReadingTextView::wheelEvent(QWheelEvent* event)
 {
     event->accept();
-    if (event->angleDelta().y() == 0)
-        return;
-    m_userMoves = true;
-    m_motion.moveBy(-event->angleDelta().y() / 120.0 * kWheelNotch);
-    userScrolled();
+    if (event->angleDelta().y() != 0)
+        scroll(-event->angleDelta().y() / 120.0 * kWheelNotch);
 }
 
 void ReadingTextView::keyPressEvent(QKeyEvent* event)
@@ -307,16 +313,18 @@ void ReadingTextView::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Left:
     case Qt::Key_Right:
         return event->ignore();     // the panel's
-    case Qt::Key_PageDown:
-    case Qt::Key_PageUp:
     case Qt::Key_Down:
-    case Qt::Key_Up: {
-        const bool page = event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp;
-        const bool down = event->key() == Qt::Key_PageDown || event->key() == Qt::Key_Down;
-        m_userMoves = true;
-        m_motion.moveBy((down ? 1 : -1) * (page ? viewport()->height() * 0.9 : kWheelNotch / 2));
-        return userScrolled();
-    }
+        return scroll(kWheelNotch / 2);
+    case Qt::Key_Up:
+        return scroll(-kWheelNotch / 2);
+    case Qt::Key_PageDown:
+        return scroll(0.9 * viewport()->height());
+    case Qt::Key_PageUp:
+        return scroll(-0.9 * viewport()->height());
+    case Qt::Key_End:
+        return scroll(verticalScrollBar()->maximum());
+    case Qt::Key_Home:
+        return scroll(-verticalScrollBar()->maximum());
     default:
         break;
     }
@@ -330,9 +338,24 @@ void ReadingTextView::keyPressEvent(QKeyEvent* event)
     }
 }
 
-QPointF ReadingTextView::inText(const QPointF& point) const
+QPointF ReadingTextView::textOrigin() const
 {
-    return point - QPointF(kInset, kInset - verticalScrollBar()->value());
+    return { kInset, double(kInset - verticalScrollBar()->value()) };
+}
+
+qsizetype ReadingTextView::indexAt(const QPointF& point)
+{
+    layOutIfNeeded();
+    return m_layout->indexAt(point - textOrigin());
+}
+
+QRect ReadingTextView::place(const TextRange& range)
+{
+    layOutIfNeeded();
+    QRectF place;
+    for (const QRectF& rect : m_layout->rects(range))
+        place |= rect;
+    return place.translated(textOrigin()).toAlignedRect();
 }
 
 // A click on the text seeks; one below it begins a selection.
@@ -340,7 +363,7 @@ void ReadingTextView::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    const qsizetype index = m_layout->indexAt(inText(event->position()));
+    const qsizetype index = indexAt(event->position());
     if (std::exchange(m_selection, std::nullopt))
         viewport()->update();
     if (index < text().length() && onClickChar)
@@ -353,7 +376,7 @@ void ReadingTextView::mouseMoveEvent(QMouseEvent* event)
 {
     if (!m_selection)
         return;
-    const qsizetype index = m_layout->indexAt(inText(event->position()));
+    const qsizetype index = indexAt(event->position());
     m_selection = TextRange { index, text().length() - index };
     viewport()->update();
 }

@@ -36,6 +36,10 @@ public:
     std::optional<Color> ground(qsizetype index) const;
     std::optional<Color> ink(qsizetype index) const;
 
+    // In the viewport's coordinates.
+    qsizetype indexAt(const QPointF& point);
+    QRect place(const TextRange& range);
+
     bool isOnScreen(const TextRange& range);
     void reveal(const TextRange& range);
 
@@ -52,6 +56,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override { mousePressEvent(event); }
     void mouseMoveEvent(QMouseEvent* event) override;
     bool event(QEvent* event) override;
 
@@ -61,13 +66,14 @@ private:
     void paintWash(QPainter& painter) const;
     void paintWord(QPainter& painter) const;
     void paintSelection(QPainter& painter) const;
-    QPointF inText(const QPointF& point) const;
+    QPointF textOrigin() const;
     void reset(AttributedText text);
     void layOut();
     void layOutIfNeeded();
     void prepare();
     void updateRange();
     void settle();
+    void scroll(double distance);     // as the user wishes
     void userScrolled();
 
     std::unique_ptr<TextLayout> m_layout;
