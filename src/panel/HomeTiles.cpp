@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double kCopiedSeconds = 1.2;
+constexpr double kFocusRing = 2;
 
 TextFont monospaced(double size, TextFont::Weight weight)
 {
@@ -98,6 +99,11 @@ QSize QuietIconButton::sizeHint() const
 void QuietIconButton::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
+    if (hasFocus()) {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(resolved(Paper::keyFill, this), kFocusRing));
+        painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), 4, 4);
+    }
     const bool lit = underMouse() || hasFocus();
     m_symbol.paint(painter, QRectF(rect()).center(), resolved(lit ? Paper::head : Paper::dim, this));
 }
@@ -132,6 +138,7 @@ RecentRow::RecentRow(HistoryKind kind, QWidget* parent)
 void RecentRow::setItem(const HistoryItem& item)
 {
     m_ago->setText(HomeView::relative(item.date));
+    setAccessibleDescription(m_ago->text());
     if (item == m_item)
         return;
     m_item = item;
@@ -191,8 +198,8 @@ void RecentRow::paintEvent(QPaintEvent*)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(m_hover ? QPen(Qt::NoPen) : QPen(resolved(Paper::tileEdge, this), 1));
+    painter.setPen(m_hover ? QPen(Qt::NoPen) : QPen(resolved(Paper::keyFill, this), kFocusRing));
     painter.setBrush(m_hover ? QBrush(resolved(Paper::acid, this)) : QBrush(Qt::NoBrush));
-    const double inset = m_hover ? 0 : 0.5;
+    const double inset = m_hover ? 0 : kFocusRing / 2;
     painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), 5, 5);
 }
