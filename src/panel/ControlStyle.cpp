@@ -6,11 +6,13 @@
 #include <QPainter>
 #include <QStyleOption>
 
+#include "foundation/L10n.h"
 #include "panel/Appearances.h"
 #include "panel/Fonts.h"
 #include "panel/Paper.h"
 #include "panel/Symbols.h"
 #include "platform/Desktop.h"
+#include "platform/Notifications.h"
 
 namespace {
 
@@ -190,7 +192,9 @@ void drawProgress(const QStyleOptionProgressBar* bar, QPainter* painter)
 void ControlStyle::install()
 {
     QApplication::setStyle(new ControlStyle);
-    QApplication::setFont(Fonts::system(13));
+    const auto useTypeface = [] { QApplication::setFont(Fonts::system(13)); };     // that of the interface language
+    static const platform::Observation language = platform::observe(L10n::kLanguageChanged, useTypeface);
+    useTypeface();
 }
 
 ControlStyle::ControlStyle()
