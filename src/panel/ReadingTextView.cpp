@@ -69,21 +69,15 @@ const AttributedText& ReadingTextView::text() const
     return m_layout->text();
 }
 
+// While the view is hidden the text waits to be laid out: the view may yet get another width.
 void ReadingTextView::setText(const AttributedText& text)
 {
     m_word = m_sentence = m_selection = {};
     m_motion.stop();
-    reset(text);
-    verticalScrollBar()->setValue(0);
-}
-
-// Colours are part of a laid-out text: a new appearance takes a new layout. While the view is hidden it waits: the view
-// may yet get another width.
-void ReadingTextView::reset(AttributedText text)
-{
-    m_layout = std::make_unique<TextLayout>(std::move(text), Appearances::of(this));
+    m_layout = std::make_unique<TextLayout>(text, Appearances::of(this));
     if (isVisible())
         layOut();
+    verticalScrollBar()->setValue(0);
     viewport()->update();
 }
 
@@ -95,8 +89,10 @@ void ReadingTextView::layOutIfNeeded()
 
 bool ReadingTextView::event(QEvent* event)
 {
-    if (event->type() == QEvent::PaletteChange)
-        reset(m_layout->text());
+    if (event->type() == QEvent::PaletteChange) {
+        m_layout->setAppearance(Appearances::of(this));
+        viewport()->update();
+    }
     return QAbstractScrollArea::event(event);
 }
 

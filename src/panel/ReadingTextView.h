@@ -67,7 +67,6 @@ private:
     void paintWord(QPainter& painter) const;
     void paintSelection(QPainter& painter) const;
     QPointF textOrigin() const;
-    void reset(AttributedText text);
     void layOut();
     void layOutIfNeeded();
     void prepare();

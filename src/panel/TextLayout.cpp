@@ -15,16 +15,22 @@ TextLayout::TextLayout(AttributedText text, Appearance appearance)
     m_tops.resize(m_items.size() + 1);
 }
 
+// The colours are part of what is laid out; the heights stay.
+void TextLayout::setAppearance(Appearance appearance)
+{
+    if (std::exchange(m_appearance, appearance) != appearance)
+        dropAll();
+}
+
 void TextLayout::setWidth(double width)
 {
     if (width == m_width)
         return;
     m_width = width;
-    m_inUse.clear();
+    dropAll();
     m_settled = 0;
     m_knownTops = 0;
     for (Item& item : m_items) {
-        item.stack.reset();
         item.measured = false;
         item.height = guessedHeight(item);
     }
@@ -101,6 +107,13 @@ double TextLayout::prepare(double from, double to)
     }
     dropUnused(from + moved, to + moved);
     return moved;
+}
+
+void TextLayout::dropAll()
+{
+    for (const size_t number : m_inUse)
+        m_items[number].stack.reset();
+    m_inUse.clear();
 }
 
 void TextLayout::dropUnused(double from, double to)

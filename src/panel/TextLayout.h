@@ -13,6 +13,7 @@ public:
 
     const AttributedText& text() const { return m_text; }
 
+    void setAppearance(Appearance appearance);
     void setWidth(double width);
     double width() const { return m_width; }
     double height() const;
@@ -46,6 +47,7 @@ private:
     double guessedHeight(const Item& item) const;
     TextStack& laidOut(size_t item);
     void setHeight(size_t item, double height);
+    void dropAll();
     void dropUnused(double from, double to);
 
     AttributedText m_text;
