@@ -15,13 +15,16 @@ constexpr double kGap = 0.5;     // of a line: what a blank line between paragra
 
 const auto kPlain = std::make_shared<const ParagraphStyle>();
 
-QTextCharFormat format(const TextAttributes& attributes, Appearance appearance)
+QFont fontOf(const TextAttributes& attributes)
 {
-    QTextCharFormat format;
-    format.setFont(Fonts::font(attributes.font));
-    format.setForeground(attributes.foreground.value_or(SystemColor::kLabel).resolved(appearance));
-    format.setFontStrikeOut(attributes.strikethrough);
-    return format;
+    QFont font = Fonts::font(attributes.font);
+    font.setStrikeOut(attributes.strikethrough);
+    return font;
+}
+
+QColor inkOf(const TextAttributes& attributes, Appearance appearance)
+{
+    return attributes.foreground.value_or(SystemColor::kLabel).resolved(appearance);
 }
 
 }
@@ -29,15 +32,22 @@ QTextCharFormat format(const TextAttributes& attributes, Appearance appearance)
 TextParagraph::TextParagraph(const AttributedText& text, const TextRange& range, Appearance appearance)
     : TextPiece(range)
     , m_style(text.at(range.at).paragraph ? text.at(range.at).paragraph : kPlain)
+    , m_ink(inkOf(text.at(range.at), appearance))
 {
-    const TextFont& font = text.at(range.at).font;
+    const TextAttributes& first = text.at(range.at);
+    const TextFont& font = first.font;
     const bool endsLine = text.text()[range.end() - 1] == '\n';
     const TextRange shown { range.at, range.length - (endsLine ? 1 : 0) };
     const QString line = text.text().mid(shown.at, shown.length);
 
     QList<QTextLayout::FormatRange> formats;
     for (const AttributedText::Run& run : text.runs(shown)) {
-        formats.append({ int(run.range.at - range.at), int(run.range.length), format(run.attributes, appearance) });
+        if (run.attributes != first) {
+            QTextCharFormat format;
+            format.setFont(fontOf(run.attributes));
+            format.setForeground(inkOf(run.attributes, appearance));
+            formats.append({ int(run.range.at - range.at), int(run.range.length), format });
+        }
         if (run.attributes.background)
             m_grounds.emplace_back(run.range, run.attributes.background->resolved(appearance));
     }
@@ -53,7 +63,7 @@ TextParagraph::TextParagraph(const AttributedText& text, const TextRange& range,
         option.setTabArray({ m_hang });
     }
     m_layout.setTextOption(option);
-    m_layout.setFont(Fonts::font(font));
+    m_layout.setFont(fontOf(first));
     m_layout.setText(line);
     m_layout.setFormats(formats);
     m_layout.setCacheEnabled(true);
@@ -69,6 +79,11 @@ double TextParagraph::lineHeight(const QTextLine& line) const
 
 double TextParagraph::layOut(double width)
 {
+    // A single line with room stays as it is: most cells of a table are asked for their widths first.
+    const bool isLine = m_lineTops.size() == 2 && !m_rightToLeft;
+    if (isLine && m_style->firstLineIndent + m_layout.lineAt(0).naturalTextWidth() <= width)
+        return m_lineTops.back() + std::round(m_style->spacingAfter);
+
     m_lineTops.clear();
     double top = 0;
     m_layout.beginLayout();
@@ -115,6 +130,7 @@ void TextParagraph::drawText(QPainter& painter, const QPointF& at, const std::ve
         format.setForeground(ink);
         selections.append({ int(common.at - range.at), int(common.length), format });
     }
+    painter.setPen(m_ink);
     const QRectF clip = painter.hasClipping() ? painter.clipBoundingRect() : QRectF();
     m_layout.draw(&painter, at, selections, clip);
 }

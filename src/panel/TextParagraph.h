@@ -21,6 +21,7 @@ private:
 
     QTextLayout m_layout;
     std::shared_ptr<const ParagraphStyle> m_style;
+    QColor m_ink;     // of what has no format of its own
     std::vector<std::pair<TextRange, QColor>> m_grounds;
     std::vector<double> m_lineTops;     // and the bottom of the last line
     double m_hang;     // how much further in the lines after the first are
