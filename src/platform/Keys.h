@@ -26,8 +26,8 @@ struct KeyEvent {
     int64_t keyCode = 0;     // virtual key code, or kUnknownKey
     uint64_t flags = 0;     // KeyFlag bits held after the event
     int64_t userData = 0;     // travels with events that the program posts; 0 for all others
-    QString
-        characters;     // what the key writes without modifiers other than Shift; only for the program's own windows
+    // What the key writes without modifiers other than Shift, or "F5"; only for the program's own windows.
+    QString characters;
 };
 
 }

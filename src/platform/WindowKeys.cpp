@@ -42,6 +42,8 @@ std::optional<KeyEvent> windowKeyEvent(const QKeyEvent& event)
     const char32_t written = char32_t(event.key());
     if (written > 0 && written < kFirstUnprintable)
         told.characters = QString::fromUcs4(&written, 1);
+    else if (written >= Qt::Key_F1 && written <= Qt::Key_F20)
+        told.characters = 'F' + QString::number(written - Qt::Key_F1 + 1);
     return told;
 }
 

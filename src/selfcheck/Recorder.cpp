@@ -41,6 +41,8 @@ void Suites::shortcutRecorder()
     const Case cases[] = {
         { "a combination is recorded with its modifiers", Mode::Combination,
             { KEY_K, Qt::Key_K, Qt::AltModifier | Qt::ShiftModifier }, "⌥⇧K", false },
+        { "a function key makes a combination, too", Mode::Combination, { KEY_F5, Qt::Key_F5, Qt::MetaModifier }, "⌘F5",
+            false },
         { "a letter alone is no combination, and the recording goes on", Mode::Combination, { KEY_K, Qt::Key_K }, "",
             true },
         { "a modifier is recorded as it goes down", Mode::SingleKey, { KEY_RIGHTALT, Qt::Key_AltGr }, "Right ⌥",
