@@ -2,6 +2,11 @@
 
 namespace platform {
 
+void AudioOutput::prepare()
+{
+    connectToPulse();
+}
+
 std::unique_ptr<AudioOutput> AudioOutput::open(int sampleRate, Fill fill)
 {
     if (auto output = openPulseOutput(sampleRate, fill))

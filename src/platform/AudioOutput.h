@@ -17,6 +17,9 @@ public:
     // behind with all that `fill` holds.
     using Fill = std::function<size_t(std::span<float> samples)>;
 
+    // Finds the sound server, which may take a second, so that `open` need not. Any thread.
+    static void prepare();
+
     // The sound server when one answers, else silence that takes as long as the sound would.
     static std::unique_ptr<AudioOutput> open(int sampleRate, Fill fill);
 

@@ -36,7 +36,6 @@ public:
         Lock& operator=(const Lock&) = delete;
     };
 
-    // False without a server that answers. One that hangs is waited for once, not at every call. Any thread.
     bool connect()
     {
         const auto [settled, patience] = connection();
@@ -229,7 +228,7 @@ private:
         pa_stream_set_state_callback(m_line->stream, nullptr, nullptr);
         PulseServer::shared().disconnect();
         inBackground([finish = calling(&AudioOutput::onFinish)] {
-            PulseServer::shared().connect();
+            connectToPulse();
             onMain(finish);
         });
     }
@@ -274,9 +273,14 @@ private:
 
 }
 
+bool connectToPulse()
+{
+    return PulseServer::shared().connect();
+}
+
 std::unique_ptr<AudioOutput> openPulseOutput(int sampleRate, AudioOutput::Fill& fill)
 {
-    if (!PulseServer::shared().connect())
+    if (!connectToPulse())
         return nullptr;
     return std::make_unique<AudioOutputPulse>(sampleRate, std::move(fill));
 }

@@ -6,6 +6,7 @@
 #include "engine/TTSClient.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
+#include "platform/AudioOutput.h"
 #include "reading/RunSynthesizer.h"
 #include "reading/Splitter.h"
 
@@ -122,6 +123,7 @@ void Reader::renderNext()
         if (wanted.expired())
             return;
         const RenderedSentence result = canSpeak ? render(task) : RenderedSentence();
+        platform::AudioOutput::prepare();
         platform::onMain([=, this] {
             if (wanted.expired()) {
                 if (result.audioPath)
