@@ -50,10 +50,6 @@ ReadingTextView::ReadingTextView(QWidget* parent)
     ReadingTextAccess::install();
 
     m_settling.callOnTimeout([this] { settle(); });
-    m_motion.onArrive = [this] {
-        if (std::exchange(m_userMoves, false))
-            userScrolled();
-    };
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
         if (verticalScrollBar()->isSliderDown()) {
             m_motion.stop();
@@ -264,7 +260,7 @@ bool ReadingTextView::isOnScreen(const TextRange& range)
     if (range.end() > text().length())
         return true;
     layOutIfNeeded();
-    const double top = verticalScrollBar()->value() - kInset;
+    const double top = m_motion.destination() - kInset;
     for (const QRectF& rect : m_layout->rects(range)) {
         if (rect.top() < top || rect.bottom() > top + viewport()->height())
             return false;
@@ -276,7 +272,6 @@ void ReadingTextView::reveal(const TextRange& range)
 {
     if (isOnScreen(range) || range.isEmpty())
         return;
-    m_userMoves = false;
     const double top = m_layout->rects(range).front().top() + kInset;
     m_motion.moveTo(std::round(top - kReadingHeight * viewport()->height()), isVisible());
 }
@@ -289,7 +284,6 @@ void ReadingTextView::userScrolled()
 
 void ReadingTextView::scroll(double distance)
 {
-    m_userMoves = true;
     m_motion.moveBy(distance);
     userScrolled();
 }

@@ -40,6 +40,7 @@ public:
     qsizetype indexAt(const QPointF& point);
     QRect place(const TextRange& range);
 
+    // Where the view is, or will be when it has come to rest.
     bool isOnScreen(const TextRange& range);
     void reveal(const TextRange& range);
 
@@ -47,7 +48,7 @@ public:
     double textWidth() const;
 
     std::function<void(qsizetype index)> onClickChar;
-    std::function<void()> onUserScrolled;     // after the text has moved
+    std::function<void()> onUserScrolled;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -79,7 +80,6 @@ private:
     ScrollMotion m_motion;
     QTimer m_settling;
     bool m_preparing = false;
-    bool m_userMoves = false;
     std::optional<TextRange> m_word;
     std::optional<TextRange> m_sentence;
     std::optional<TextRange> m_selection;

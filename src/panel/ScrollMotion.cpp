@@ -26,7 +26,7 @@ int ScrollMotion::value() const
 
 void ScrollMotion::moveBy(double distance)
 {
-    moveTo((m_timer.isActive() ? m_target : value()) + distance);
+    moveTo(destination() + distance);
 }
 
 void ScrollMotion::moveTo(double target, bool smoothly)
@@ -67,6 +67,4 @@ void ScrollMotion::step()
         return put(m_target - left);
     m_timer.stop();
     put(m_target);
-    if (onArrive)
-        onArrive();
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include <QElapsedTimer>
 #include <QTimer>
 
@@ -16,10 +14,11 @@ public:
     void moveTo(double target, bool smoothly = true);
     void stop() { m_timer.stop(); }
 
+    // Where it will come to rest.
+    double destination() const { return m_timer.isActive() ? m_target : value(); }
+
     // What is scrolled grew by that much above the visible part.
     void shift(double growth);
-
-    std::function<void()> onArrive;
 
 private:
     void step();
