@@ -1,6 +1,7 @@
 #include "panel/AppWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QAbstractButton>
 #include <QCloseEvent>
@@ -17,6 +18,7 @@
 namespace {
 
 constexpr int kGrip = 6;     // how near an edge the pointer takes hold of it
+constexpr int kDragStart = 3;     // how far a press moves before it drags the window
 constexpr int kCloseSide = 22;
 constexpr int kCloseInset = 9;
 constexpr Color kEdge = Color::pair(Color::white(0, 0.16), Color::white(1, 0.2));
@@ -268,9 +270,21 @@ Qt::Edges AppWindow::edgesAt(const QPointF& point) const
 
 void AppWindow::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton || !windowHandle())
+    if (event->button() == Qt::LeftButton)
+        m_pressed = event->position();
+}
+
+void AppWindow::mouseReleaseEvent(QMouseEvent*)
+{
+    m_pressed.reset();
+}
+
+// A quick click must not begin it: the window manager would hear of the drag after its end, and go on with it.
+void AppWindow::drag(const QPointF& pointer)
+{
+    if (!m_pressed || !windowHandle() || (pointer - *m_pressed).manhattanLength() < kDragStart)
         return;
-    if (const Qt::Edges edges = edgesAt(event->position()))
+    if (const Qt::Edges edges = edgesAt(*std::exchange(m_pressed, std::nullopt)))
         windowHandle()->startSystemResize(edges);
     else
         windowHandle()->startSystemMove();
@@ -278,6 +292,8 @@ void AppWindow::mousePressEvent(QMouseEvent* event)
 
 void AppWindow::mouseMoveEvent(QMouseEvent* event)
 {
+    if (event->buttons())
+        return drag(event->position());
     const Qt::Edges edges = edgesAt(event->position());
     const bool across = edges & (Qt::LeftEdge | Qt::RightEdge);
     const bool along = edges & (Qt::TopEdge | Qt::BottomEdge);

@@ -73,6 +73,7 @@ protected:
     void showEvent(QShowEvent*) override;
     void closeEvent(QCloseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     bool event(QEvent* event) override;
 
@@ -82,9 +83,11 @@ private:
     void placeChildren();
     void reportFrame();
     Qt::Edges edgesAt(const QPointF& point) const;
+    void drag(const QPointF& pointer);
 
     QWidget* m_close;
     QWidget* m_content = nullptr;
+    std::optional<QPointF> m_pressed;
     bool m_underTitleBand = false;
     bool m_resizable = true;
     bool m_titleShown = true;
