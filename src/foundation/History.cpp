@@ -35,7 +35,8 @@ QJsonArray encoded(const std::vector<HistoryItem>& items)
 QString HistoryItem::preview() const
 {
     constexpr size_t kLongest = 90;
-    const QString line = text.trimmed().section('\n', 0, 0).trimmed();
+    constexpr qsizetype kLooked = 4000;     // of a text that may be a whole book
+    const QString line = text.trimmed().left(kLooked).section('\n', 0, 0).trimmed();
     const auto boundaries = platform::unicode::characterBoundaries(line);
     return boundaries.size() > kLongest + 1 ? line.left(boundaries[kLongest]) + "…" : line;
 }

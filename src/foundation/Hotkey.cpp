@@ -12,7 +12,7 @@ Hotkey::~Hotkey()
 
 void Hotkey::setCombo(const KeyCombo& combo)
 {
-    if (combo == std::exchange(m_combo, combo) || !m_tap)
+    if (combo == std::exchange(m_combo, combo) || !m_isWanted)
         return;
     uninstall();
     install();
@@ -20,6 +20,7 @@ void Hotkey::setCombo(const KeyCombo& combo)
 
 bool Hotkey::install()
 {
+    m_isWanted = true;
     if (isActive())
         return true;
     uninstall();

@@ -25,6 +25,7 @@ private:
     void uninstall();
 
     KeyCombo m_combo = KeyCombo::defaultRead();
+    bool m_isWanted = false;     // installed once, though perhaps in vain
     std::shared_ptr<platform::KeyTap> m_tap;
     const std::shared_ptr<bool> m_life = std::make_shared<bool>();     // ends with this object; presses may come later
 };

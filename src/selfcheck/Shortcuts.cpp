@@ -124,6 +124,8 @@ void Suites::readShortcut()
     hotkey.setCombo({ kTab, KeyCombo::Option, "⌥⇥" });     // the window manager's
     check("a shortcut that another program holds is refused",
         !hotkey.install() && !hotkey.isActive() && SystemShortcuts::claims(hotkey.combo()));
+    hotkey.setCombo(KeyCombo::defaultRead());
+    check("and a free one in its place works at once", hotkey.isActive());
 }
 
 // What the voice key's listener makes of the user's keys, in one sequence.
