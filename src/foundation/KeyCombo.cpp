@@ -7,7 +7,7 @@
 
 #include "foundation/JsonText.h"
 #include "foundation/L10n.h"
-#include "platform/ShortcutGrab.h"
+#include "platform/KeyTap.h"
 
 namespace {
 
@@ -200,5 +200,5 @@ QByteArray KeyCombo::toJson() const
 
 bool SystemShortcuts::claims(const KeyCombo& combo)
 {
-    return !platform::canGrabShortcut(combo.keyCode, combo.flags());
+    return !platform::KeyTap::canTake({ combo.keyCode, combo.flags() });
 }

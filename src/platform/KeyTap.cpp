@@ -1,10 +1,7 @@
 #include "platform/KeyTap.h"
 
 #include "platform/KeyEvents.h"
-#include "platform/KeyPosting.h"
-#include "platform/ShortcutGrab.h"
 #include "platform/Trust.h"
-#include "platform/UserText.h"
 
 namespace platform {
 
@@ -38,6 +35,20 @@ std::shared_ptr<KeyTap> KeyTap::take(const Shortcut& shortcut, Handler handler)
     return start(std::move(handler), shortcut);
 }
 
+bool KeyTap::canTake(const Shortcut& shortcut)
+{
+    if (!isTrusted())
+        return true;
+    bool isFree = false;
+    KeyEvents& events = KeyEvents::shared();
+    events.thread().runAndWait([&] {
+        isFree = !events.isTaken(shortcut) && events.grab(shortcut);
+        if (isFree)
+            events.ungrab(shortcut);
+    });
+    return isFree;
+}
+
 void KeyTap::invalidate()
 {
     if (isValid())
@@ -49,59 +60,9 @@ void onTapThreadAfter(double seconds, Task task)
     KeyEvents::shared().thread().after(seconds, std::move(task));
 }
 
-std::optional<QString> trustProblem()
-{
-    if (qEnvironmentVariable("XDG_SESSION_TYPE") == "wayland" || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
-        return forL("Quorvane needs an X11 session for its shortcuts.");
-    return KeyEvents::shared().problem();
-}
-
-bool isTrusted()
-{
-    return !trustProblem();
-}
-
-namespace {
-
-bool post(const KeyStroke& stroke)
-{
-    if (!isTrusted())
-        return false;
-    bool posted = false;
-    KeyEvents::shared().thread().runAndWait([&] { posted = KeyEvents::shared().post(stroke); });
-    return posted;
-}
-
-}
-
-bool pressKey(int64_t keyCode, uint64_t flags, int64_t userData)
-{
-    return post({ { keyCode, flags }, userData });
-}
-
-bool moveKey(int64_t keyCode, bool down, uint64_t flags, int64_t userData)
-{
-    return post({ { keyCode, flags }, userData, down, !down });
-}
-
 std::unique_ptr<KeyReceiver> KeyReceiver::open(KeyTap::Handler handler)
 {
     return KeyEvents::shared().openReceiver(std::move(handler));
-}
-
-bool canGrabShortcut(int64_t keyCode, uint64_t flags)
-{
-    const Shortcut shortcut { keyCode, flags };
-    if (!isTrusted())
-        return true;
-    bool isFree = false;
-    KeyEvents& events = KeyEvents::shared();
-    events.thread().runAndWait([&] {
-        isFree = !events.isTaken(shortcut) && events.grab(shortcut);
-        if (isFree)
-            events.ungrab(shortcut);
-    });
-    return isFree;
 }
 
 }

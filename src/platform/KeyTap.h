@@ -32,6 +32,9 @@ public:
     // None without trust, and when another program or the desktop holds the shortcut.
     static std::shared_ptr<KeyTap> take(const Shortcut& shortcut, Handler handler);
 
+    // Whether nobody holds the shortcut, the program itself included; true when there is no keyboard to ask.
+    static bool canTake(const Shortcut& shortcut);
+
     ~KeyTap();
     KeyTap(const KeyTap&) = delete;
     KeyTap& operator=(const KeyTap&) = delete;

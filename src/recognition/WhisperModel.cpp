@@ -7,6 +7,7 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
+#include "foundation/Tell.h"
 #include "platform/MainLoop.h"
 #include "platform/Processes.h"
 #include "platform/SerialQueue.h"
@@ -65,7 +66,7 @@ void startDownload(std::function<void()> onEnd)
     download() = platform::ChildProcess::start("/bin/bash", { kFetchWhisperScript, kSupportDir }, options);
     if (!download()) {
         Log::write("whisper: speech model download could not be started");
-        return;
+        return platform::onMain([onEnd] { tell(onEnd); });
     }
     Log::write("whisper: downloading the speech model");
     platform::inBackground([process = download(), onEnd] {
@@ -74,8 +75,7 @@ void startDownload(std::function<void()> onEnd)
             status = process->waitForExit(kForever);
         platform::onMain([status, onEnd] {
             ended(*status);
-            if (onEnd)
-                onEnd();
+            tell(onEnd);
         });
     });
 }

@@ -9,7 +9,7 @@
 #include "foundation/AppPaths.h"
 #include "panel/ControlStyle.h"
 #include "platform/Bundle.h"
-#include "platform/Signals.h"
+#include "platform/Termination.h"
 #include "platform/SingleInstance.h"
 #include "shell/AppDelegate.h"
 

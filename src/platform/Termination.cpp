@@ -1,4 +1,4 @@
-#include "platform/Signals.h"
+#include "platform/Termination.h"
 
 #include <csignal>
 
