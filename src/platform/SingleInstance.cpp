@@ -60,7 +60,7 @@ std::unique_ptr<SingleInstance> SingleInstance::claim(const QString& name)
 
 bool SingleInstance::send(const QString& name, const QByteArray& message)
 {
-    constexpr int kAttempts = 60;     // the other process may only just have started
+    constexpr int kAttempts = 200;     // the other process may only just have started
     auto connection = LocalConnection::open(basePath(name) + ".sock", kAttempts);
     if (!connection)
         return false;
