@@ -175,10 +175,9 @@ Prefs AppDelegate::readingPrefs() const
 void AppDelegate::quit()
 {
     m_reading.end();
-    Supervisor::shared().shutdown();
     if (m_frameTimer)
         save();
-    platform::endProcess(0);
+    platform::endProcess(0);        // at once: a worker may be busy for long, and what it holds ends with the process
 }
 
 // Settings
