@@ -108,9 +108,10 @@ void AppDelegate::launch(const StartArguments& arguments)
     observe(HistoryStore::kDidChange, [this] { refreshHome(); });
     VoiceCatalog::shared().refresh();
 
+    m_panel.savedFrame = [this](Mode mode) { return savedFrame(mode); };
+    m_panel.setMode(Mode::Home, false);     // not yet connected: the frame that it leaves is nobody's choice
     connectPanel();
     connectHome();
-    m_panel.setMode(Mode::Home, false);
     Supervisor::shared().onStatus = [this](const auto&) { m_reading.showStatus(); };
     Supervisor::shared().onChange = [this] { refreshHome(); };
     Appearances::useForProgram(m_prefs.appearance);
@@ -277,7 +278,6 @@ void AppDelegate::connectPanel()
         showHome();
     };
     m_panel.onClose = [this] { closeReading(); };
-    m_panel.savedFrame = [this](Mode mode) { return savedFrame(mode); };
     m_panel.onModeFrameChange = [this](Mode mode, const QRectF& frame) { rememberFrame(mode, frame); };
     m_panel.onFrameChange = [this](const QRectF& frame) { rememberFrame(m_panel.mode(), frame); };
 }
