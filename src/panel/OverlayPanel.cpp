@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QAbstractButton>
 #include <QGridLayout>
 #include <QKeyEvent>
 
@@ -235,6 +236,11 @@ void OverlayPanel::keyPressEvent(QKeyEvent* event)
         return tell(onPrev);
     case Qt::Key_Right:
         return tell(onNext);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (auto* const button = qobject_cast<QAbstractButton*>(focusWidget()))
+            button->click();
+        return;
     default:
         AppWindow::keyPressEvent(event);
     }
