@@ -64,8 +64,9 @@ std::optional<platform::LocalConnection> connect()
 
 std::optional<Speech> synthesize(const QString& text, const QString& voice)
 {
-    // An engine that closes without a word has died: the one that takes its place gets the text too, once.
-    for (int engine = 0; engine < 2; ++engine) {
+    // An engine that closes without a word has died: the one that takes its place gets the text too. While it dies it may
+    // take one more connection.
+    for (int attempt = 0; attempt < 3; ++attempt) {
         std::optional<platform::LocalConnection> connection = connect();
         if (!connection)
             return std::nullopt;
