@@ -86,7 +86,7 @@ void asStruck(TextAttributes& attributes)
 }
 
 // In the order of precedence at one place, and how each is shown.
-constexpr std::array<Markup::Mark, 7> kMarks { { { kFence, Markup::anywhere }, { u"`", besidesOtherBackticks },
+constexpr std::array<Markup::Mark, 7> kMarks { { { kFence, besidesOtherBackticks }, { u"`", besidesOtherBackticks },
     { u"**", Markup::anywhere }, { u"__", Markup::anywhere }, { u"*", aroundWords }, { u"_", aroundWords },
     { u"~~", Markup::anywhere } } };
 constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles {
