@@ -273,10 +273,7 @@ void AppDelegate::connectPanel()
     m_panel.onVoice = [this](const QString& voice) { chooseVoice(voice); };
     m_panel.onTextSize = [this](double step) { changeTextSize(step); };
     m_panel.onFollowToggle = [this](bool on) { push(&Prefs::followAlong, on); };
-    m_panel.onHome = [this] {
-        m_reading.end();
-        showHome();
-    };
+    m_panel.onHome = [this] { showHome(); };
     m_panel.onClose = [this] { closeReading(); };
     m_panel.onModeFrameChange = [this](Mode mode, const QRectF& frame) { rememberFrame(mode, frame); };
     m_panel.onFrameChange = [this](const QRectF& frame) { rememberFrame(m_panel.mode(), frame); };
@@ -310,6 +307,7 @@ void AppDelegate::connectHome()
 
 void AppDelegate::showHome()
 {
+    m_reading.end();     // on the card nothing could stop it
     m_panel.setMode(Mode::Home, m_panel.isVisible());
     refreshHome();
     m_panel.showOnActiveSpace(true, true);

@@ -214,7 +214,7 @@ void ReadingFlow::lightSentence()
 
 void ReadingFlow::showStatus()
 {
-    const bool waiting = isReading() && !m_heard;
+    const bool waiting = isReading() && !m_heard && !Supervisor::shared().reading().isFailed();
     const std::optional<QString> engines = Supervisor::shared().statusLine();
     m_panel.setBusy(waiting ? engines : std::nullopt);
     if (m_note)
