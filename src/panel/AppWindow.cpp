@@ -203,11 +203,9 @@ QRectF AppWindow::clamped(const QRectF& frame) const
     const std::optional<QRectF> visible = visibleScreen();
     if (!visible)
         return frame;
-    const auto inside = [](double at, double length, double from, double to) {
-        return std::min(std::max(at, from), std::max(from, to - length));
-    };
-    return { inside(frame.x(), frame.width(), visible->left(), visible->right()),
-        inside(frame.y(), frame.height(), visible->top(), visible->bottom()), frame.width(), frame.height() };
+    const QSizeF size = frame.size().boundedTo(visible->size());
+    return { std::clamp(frame.x(), visible->left(), visible->right() - size.width()),
+        std::clamp(frame.y(), visible->top(), visible->bottom() - size.height()), size.width(), size.height() };
 }
 
 void AppWindow::paintEvent(QPaintEvent*)

@@ -59,7 +59,7 @@ public:
     // The screen the window is on, else the main one, without bars. None without any screen.
     std::optional<QRectF> visibleScreen() const;
 
-    // The rectangle moved, not resized, into the visible screen.
+    // The rectangle moved into the visible screen, and smaller only where it does not fit.
     QRectF clamped(const QRectF& frame) const;
 
     std::function<bool()> shouldClose;     // unset: it closes
