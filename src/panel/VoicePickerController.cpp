@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QBoxLayout>
+#include <QKeyEvent>
 #include <QPointer>
 
 #include "engine/VoiceCatalog.h"
@@ -114,6 +115,22 @@ void VoicePickerController::showEvent(QShowEvent*)
     const int row = int(selected - m_rows.begin());
     m_table->reveal(std::min(row + 3, int(m_rows.size()) - 1));
     m_table->reveal(std::max(row - 1, 0));
+}
+
+// What the search field leaves over.
+void VoicePickerController::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Down:
+        return m_table->pointBeyond(1);
+    case Qt::Key_Up:
+        return m_table->pointBeyond(-1);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return rowClicked(m_table->pointed());
+    default:
+        PaperView::keyPressEvent(event);
+    }
 }
 
 void VoicePickerController::rebuild()

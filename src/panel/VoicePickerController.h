@@ -24,6 +24,7 @@ public:
 
 protected:
     void showEvent(QShowEvent*) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void build(bool choosesLanguage);

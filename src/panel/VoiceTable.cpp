@@ -122,7 +122,8 @@ public:
         const PickerRow& row = m_table.m_rows->at(index.row());
         const QRect place = option.rect.adjusted(0, 0, 0, -kRowGap);
         if (row.voice)
-            paintVoice(*painter, place, row, index.row(), option.state & QStyle::State_MouseOver);
+            paintVoice(*painter, place, row, index.row(),
+                option.state & QStyle::State_MouseOver || index == m_table.currentIndex());
         else
             paintHeading(*painter, place, row.heading);
         painter->restore();
@@ -138,12 +139,12 @@ private:
         painter.drawText(place.adjusted(10, 0, 0, -3), Qt::AlignBottom | Qt::AlignLeft, heading);
     }
 
-    void paintVoice(QPainter& painter, const QRect& place, const PickerRow& row, int index, bool hovered) const
+    void paintVoice(QPainter& painter, const QRect& place, const PickerRow& row, int index, bool pointed) const
     {
         const bool current = m_table.m_rows->isCurrent(row);
         const QColor main = color(current ? Paper::ink : SystemColor::kLabel);
         const QColor secondary = color(current ? Paper::ink.withAlpha(0.7) : SystemColor::kSecondaryLabel);
-        if (current || hovered) {
+        if (current || pointed) {
             painter.setPen(Qt::NoPen);
             painter.setBrush(color(current ? Paper::acid : Color::pair(Color::white(0, 0.05), Color::white(1, 0.06))));
             painter.drawRoundedRect(place.adjusted(kInset, 0, -kInset, 0), 5, 5);
@@ -230,6 +231,20 @@ void VoiceTable::setPlaying(std::optional<int> row)
 void VoiceTable::reveal(int row)
 {
     scrollTo(m_rows->index(row, 0));
+}
+
+void VoiceTable::pointBeyond(int step)
+{
+    const int count = m_rows->rowCount();
+    int row = pointed();
+    for (int at = 0; row < 0 && at < count; ++at)
+        if (m_rows->isCurrent(m_rows->at(at)))
+            row = at;
+    do
+        row += step;
+    while (row >= 0 && row < count && !m_rows->at(row).voice);
+    if (row >= 0 && row < count)
+        setCurrentIndex(m_rows->index(row, 0));
 }
 
 void VoiceTable::refresh(std::optional<int> row)

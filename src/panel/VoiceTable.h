@@ -25,6 +25,10 @@ public:
 
     void reveal(int row);
 
+    // Points at the next or previous voice, from the keyboard: first beside the current one.
+    void pointBeyond(int step);
+    int pointed() const { return currentIndex().row(); }     // -1: none
+
     std::function<void(int row)> onRow;
     std::function<void(int row)> onPlay;
 
