@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include <QFile>
 #include <QJsonDocument>
@@ -27,7 +28,10 @@ std::optional<QString> standardInput()
         return std::nullopt;
     QStringDecoder decoder(QStringDecoder::Utf8);
     const QString text = decoder(input.readAll());
-    return decoder.hasError() ? std::nullopt : std::optional(text);
+    if (!decoder.hasError())
+        return text;
+    std::fputs("The text on standard input is not UTF-8.\n", stderr);
+    return std::nullopt;
 }
 
 std::optional<QString> ifNotBlank(const std::optional<QString>& text)
