@@ -49,13 +49,15 @@ int Modes::menubarPng(const Arguments& arguments)
     Pictures::Output output(folder);
     for (const auto& [name, icon] : icons)
         for (const Ground& ground : grounds)
-            output.write(onGround(icon, ground), QDir(folder).filePath(QString("menubar-%1-%2.png").arg(name, ground.name)));
+            output.write(
+                onGround(icon, ground), QDir(folder).filePath(QString("menubar-%1-%2.png").arg(name, ground.name)));
 
     UpdateIndicator update;
     update.apply(UpdateIndicator::WillShow { .version = "9.9.9" });
     for (const AppLanguage language : AppLanguages::kAll) {
         L10n::use(language);
-        std::printf("%s: %s\n", qUtf8Printable(AppLanguages::rawValue(language)), qUtf8Printable(update.menuTitle().value_or("—")));
+        std::printf("%s: %s\n", qUtf8Printable(AppLanguages::rawValue(language)),
+            qUtf8Printable(update.menuTitle().value_or("—")));
     }
     return output.close();
 }

@@ -11,7 +11,7 @@ namespace {
 
 enum class Given {
     Anywhere,
-    WithValue,      // counts only with an argument after it
+    WithValue,     // counts only with an argument after it
 };
 enum class Builds { All, Development };
 

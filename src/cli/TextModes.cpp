@@ -22,28 +22,35 @@ const std::vector<RouteCase>& routeCases()
 {
     static const std::vector<RouteCase> cases {
         { "English only", { "en-US" }, "Rent is due on Friday.", { { "Rent is due on Friday.", "en-US" } } },
-        { "the reported bug — English then Korean", { "en-US", "ko-KR" }, "Rent is due, 임대료는 금요일까지 내야 합니다.",
+        { "the reported bug — English then Korean", { "en-US", "ko-KR" },
+            "Rent is due, 임대료는 금요일까지 내야 합니다.",
             { { "Rent is due, ", "en-US" }, { "임대료는 금요일까지 내야 합니다.", "ko-KR" } } },
         { "Korean then English", { "en-US", "ko-KR" }, "임대료는 금요일까지 내야 합니다. Rent is due Friday.",
             { { "임대료는 금요일까지 내야 합니다. ", "ko-KR" }, { "Rent is due Friday.", "en-US" } } },
-        { "Korean only", { "en-US", "ko-KR" }, "임대료는 금요일까지 내야 합니다.", { { "임대료는 금요일까지 내야 합니다.", "ko-KR" } } },
+        { "Korean only", { "en-US", "ko-KR" }, "임대료는 금요일까지 내야 합니다.",
+            { { "임대료는 금요일까지 내야 합니다.", "ko-KR" } } },
         { "one Korean word inside English is still read in Korean", { "en-US", "ko-KR" },
             "The Korean word for rent is 임대료 and I keep forgetting it.",
-            { { "The Korean word for rent is ", "en-US" }, { "임대료 ", "ko-KR" }, { "and I keep forgetting it.", "en-US" } } },
+            { { "The Korean word for rent is ", "en-US" }, { "임대료 ", "ko-KR" },
+                { "and I keep forgetting it.", "en-US" } } },
         { "Korean names inside English", { "en-US", "ko-KR" }, "I'm meeting 김민준 at 강남역 exit 11 around seven.",
             { { "I'm meeting ", "en-US" }, { "김민준 ", "ko-KR" }, { "at ", "en-US" }, { "강남역 ", "ko-KR" },
                 { "exit 11 around seven.", "en-US" } } },
         { "a short Korean opener is not pulled into English", { "en-US", "ko-KR" },
             "어제 MacBook Pro 업데이트하고 나서 Chrome이랑 Notion이 계속 튕겨요.",
-            { { "어제 ", "ko-KR" }, { "MacBook Pro ", "en-US" }, { "업데이트하고 나서 Chrome이랑 Notion이 계속 튕겨요.", "ko-KR" } } },
-        { "Korean undeclared — never read in an English voice", { "en-US" }, "Rent is due, 임대료는 금요일까지 내야 합니다.",
+            { { "어제 ", "ko-KR" }, { "MacBook Pro ", "en-US" },
+                { "업데이트하고 나서 Chrome이랑 Notion이 계속 튕겨요.", "ko-KR" } } },
+        { "Korean undeclared — never read in an English voice", { "en-US" },
+            "Rent is due, 임대료는 금요일까지 내야 합니다.",
             { { "Rent is due, ", "en-US" }, { "임대료는 금요일까지 내야 합니다.", std::nullopt } } },
         { "digits and punctuation only", { "en-US" }, "42 — 3.14 (99%)", { { "42 — 3.14 (99%)", "en-US" } } },
-        { "numbers stay with the language around them", { "en-US", "ko-KR" }, "You owe 1,200 dollars by 금요일 오후 5시까지 입니다.",
+        { "numbers stay with the language around them", { "en-US", "ko-KR" },
+            "You owe 1,200 dollars by 금요일 오후 5시까지 입니다.",
             { { "You owe 1,200 dollars by ", "en-US" }, { "금요일 오후 5시까지 입니다.", "ko-KR" } } },
         { "Japanese and Chinese share Han — constrained recogniser decides", { "en-US", "ja-JP" },
             "The sign said 東京都へようこそ and I could not read it.",
-            { { "The sign said ", "en-US" }, { "東京都へようこそ ", "ja-JP" }, { "and I could not read it.", "en-US" } } },
+            { { "The sign said ", "en-US" }, { "東京都へようこそ ", "ja-JP" },
+                { "and I could not read it.", "en-US" } } },
         { "Korean quoted inside English — particles and quotes", { "en-US", "ko-KR" },
             "Transcriber turned \"GitHub에 PR 올려놨어\" into \"깃펍 펄 올렸어\".",
             { { "Transcriber turned \"", "en-US" }, { "GitHub에 PR 올려놨어\" ", "ko-KR" }, { "into \"", "en-US" },
@@ -57,8 +64,10 @@ const std::vector<RouteCase>& routeCases()
             { { "明天的会议上我们会讨论Wi-Fi。", "zh-CN" } } },
         { "Korean sentence opening on an English word", { "en-US", "ko-KR" }, "PR 올려놨으니 확인 부탁드립니다.",
             { { "PR 올려놨으니 확인 부탁드립니다.", "ko-KR" } } },
-        { "three scripts, all declared", { "en-US", "ko-KR", "zh-CN" }, "Meeting notes: 회의록을 작성했습니다. 会议记录已经完成了。",
-            { { "Meeting notes: ", "en-US" }, { "회의록을 작성했습니다. ", "ko-KR" }, { "会议记录已经完成了。", "zh-CN" } } },
+        { "three scripts, all declared", { "en-US", "ko-KR", "zh-CN" },
+            "Meeting notes: 회의록을 작성했습니다. 会议记录已经完成了。",
+            { { "Meeting notes: ", "en-US" }, { "회의록을 작성했습니다. ", "ko-KR" },
+                { "会议记录已经完成了。", "zh-CN" } } },
     };
     return cases;
 }
@@ -104,7 +113,8 @@ int clean(const Arguments& arguments)
 int routeTest(const Arguments&)
 {
     const std::vector<RouteCase>& cases = routeCases();
-    const auto failed = std::count_if(cases.begin(), cases.end(), [](const RouteCase& test) { return !runRouteCase(test); });
+    const auto failed =
+        std::count_if(cases.begin(), cases.end(), [](const RouteCase& test) { return !runRouteCase(test); });
     if (failed > 0)
         std::printf("\n%zd of %zu cases FAILED\n", size_t(failed), cases.size());
     else

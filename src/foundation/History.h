@@ -38,7 +38,7 @@ public:
     void remove(const QUuid& id);
     void clear();
 
-    static constexpr double kLoopWindow = 5.0;      // seconds
+    static constexpr double kLoopWindow = 5.0;     // seconds
     static bool isWithinLoopWindow(const QDateTime& inserted, const QDateTime& now);
 
 private:

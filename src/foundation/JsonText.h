@@ -27,8 +27,7 @@ inline QByteArray object(const Members& members)
     return '{' + text + '}';
 }
 
-template <typename Values>
-QByteArray array(const Values& values)
+template <typename Values> QByteArray array(const Values& values)
 {
     QByteArray text;
     for (const auto& value : values)

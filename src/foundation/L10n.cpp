@@ -149,7 +149,8 @@ void use(AppLanguage language)
 
 QHash<QString, QString> load(AppLanguage language)
 {
-    const auto path = platform::bundle::resource("resources/" + AppLanguages::rawValue(language) + ".lproj/Localizable.strings");
+    const auto path =
+        platform::bundle::resource("resources/" + AppLanguages::rawValue(language) + ".lproj/Localizable.strings");
     QFile file(path.value_or(QString()));
     return path && file.open(QIODevice::ReadOnly) ? parseStringTable(file.readAll()) : QHash<QString, QString>();
 }

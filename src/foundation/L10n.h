@@ -18,11 +18,11 @@ namespace AppLanguages {
 inline constexpr std::array kAll { AppLanguage::English, AppLanguage::Japanese, AppLanguage::Chinese,
     AppLanguage::Korean, AppLanguage::Spanish };
 
-QString rawValue(AppLanguage language);                     // "en", "ja", "zh-Hans", "ko", "es"
+QString rawValue(AppLanguage language);     // "en", "ja", "zh-Hans", "ko", "es"
 std::optional<AppLanguage> fromRawValue(const QString& value);
 QString nativeName(AppLanguage language);
-QString locale(AppLanguage language);                       // for platform/Unicode.h
-QString readingLocale(AppLanguage language);                // "en-US", "ja-JP", ...
+QString locale(AppLanguage language);     // for platform/Unicode.h
+QString readingLocale(AppLanguage language);     // "en-US", "ja-JP", ...
 
 // The interface language for any language tag; English for those it does not speak.
 AppLanguage resolve(const QString& tag);
@@ -53,8 +53,7 @@ QString string(const QString& english);
 // language writes them.
 QString format(const QString& english, const QVariantList& arguments);
 
-template <typename Value>
-QVariant argument(const Value& value)
+template <typename Value> QVariant argument(const Value& value)
 {
     if constexpr (std::is_integral_v<Value>)
         return qlonglong(value);
@@ -71,8 +70,7 @@ inline QString L(const QString& english)
 }
 
 template <typename... Arguments>
-    requires(sizeof...(Arguments) > 0)
-QString L(const QString& english, const Arguments&... arguments)
+requires(sizeof...(Arguments) > 0) QString L(const QString& english, const Arguments&... arguments)
 {
     return L10n::format(english, { L10n::argument(arguments)... });
 }

@@ -28,7 +28,8 @@ std::vector<VoiceOption> voices(const QJsonValue& list, Provider provider)
     for (const QJsonValue& voice : list.toArray()) {
         const QString id = voice["id"].toString();
         if (voice["id"].isString())
-            found.push_back({ id, voice["name"].toString(id), provider, 0, capitalized(voice["gender"].toString()), {} });
+            found.push_back(
+                { id, voice["name"].toString(id), provider, 0, capitalized(voice["gender"].toString()), {} });
     }
     return found;
 }

@@ -11,9 +11,9 @@
 // The languages that the speech engine speaks, as it lists them: one entry for each language and provider. The last
 // good list is kept in a file, for the times when the engine does not run.
 struct EngineLanguage {
-    QString code;                       // "en-US", as the system's voices name it
+    QString code;     // "en-US", as the system's voices name it
     Provider provider = Provider::Kokoro;
-    std::optional<QString> needsExtra;  // the package that Kokoro's voices of the language still wait for
+    std::optional<QString> needsExtra;     // the package that Kokoro's voices of the language still wait for
     std::vector<VoiceOption> voices;
 
     bool operator==(const EngineLanguage&) const = default;

@@ -13,8 +13,7 @@ namespace {
 constexpr std::array kWorkingStyles { "spinner", "sweep", "off" };
 
 // Every stored field, in the order of the file.
-template <typename Record, typename Visit>
-void eachField(Record& prefs, const Visit& visit)
+template <typename Record, typename Visit> void eachField(Record& prefs, const Visit& visit)
 {
     visit("voice", prefs.voice);
     visit("speed", prefs.speed);
@@ -85,8 +84,7 @@ void read(const QJsonValue& value, KeyCombo& field)
     field = KeyCombo::fromJson(value).value_or(field);
 }
 
-template <typename Value>
-void read(const QJsonValue& value, std::vector<Value>& field)
+template <typename Value> void read(const QJsonValue& value, std::vector<Value>& field)
 {
     std::vector<Value> elements;
     for (const QJsonValue& element : value.toArray()) {
@@ -113,8 +111,7 @@ QByteArray written(const KeyCombo& combo)
     return combo.toJson();
 }
 
-template <typename Value>
-QByteArray written(const std::vector<Value>& values)
+template <typename Value> QByteArray written(const std::vector<Value>& values)
 {
     return JsonText::array(values);
 }
@@ -221,8 +218,8 @@ std::vector<std::pair<QString, QString>> Prefs::replacementPairs() const
 AppLanguage Prefs::displayLanguage() const
 {
     // English alone, as it came, says nothing about what the user speaks.
-    const bool isUntouched = languages.size() == 1 && languages.front().code.startsWith("en") && !onboardingDone
-        && !languagesConfirmed;
+    const bool isUntouched =
+        languages.size() == 1 && languages.front().code.startsWith("en") && !onboardingDone && !languagesConfirmed;
     return languages.empty() || isUntouched ? AppLanguages::system() : AppLanguages::resolve(languages.front().code);
 }
 

@@ -21,12 +21,12 @@ Prefs load(const QString& file = path());
 using VoiceFinder = std::function<std::optional<LanguagePref>(const QString& tag)>;
 
 // Puts the system's language before an untouched English.
-std::vector<LanguagePref> seededForMac(const std::vector<LanguagePref>& languages, const QString& systemLanguage,
-    const VoiceFinder& voiceFor);
+std::vector<LanguagePref> seededForMac(
+    const std::vector<LanguagePref>& languages, const QString& systemLanguage, const VoiceFinder& voiceFor);
 
 // Puts the interface language first, adding it when it is not declared.
-std::vector<LanguagePref> promoting(const std::vector<LanguagePref>& languages, AppLanguage language,
-    const VoiceFinder& voiceFor);
+std::vector<LanguagePref> promoting(
+    const std::vector<LanguagePref>& languages, AppLanguage language, const VoiceFinder& voiceFor);
 
 std::optional<LanguagePref> macVoice(const QString& tag);
 

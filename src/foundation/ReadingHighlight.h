@@ -9,7 +9,7 @@
 
 // The colour that lights the spoken word: a named preset, or a colour of the user's own.
 struct ReadingHighlight {
-    QString id;         // "green", or "#" and six hex digits
+    QString id;     // "green", or "#" and six hex digits
     Color color;
 
     static const std::vector<ReadingHighlight>& presets();
@@ -27,7 +27,7 @@ struct ReadingHighlight {
     static bool prefersDarkInk(const Color& color);
 
     bool isPreset() const;
-    Color ink() const;              // the text on the lit word
+    Color ink() const;     // the text on the lit word
     Color sentenceWash() const;     // behind the sentence being read
 
     bool operator==(const ReadingHighlight&) const = default;

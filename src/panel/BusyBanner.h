@@ -10,7 +10,7 @@ class BusyBanner : public PaperView {
 public:
     explicit BusyBanner(QWidget* parent);
 
-    void setText(const std::optional<QString>& text);       // none hides it
+    void setText(const std::optional<QString>& text);     // none hides it
 
 private:
     Label* m_label;

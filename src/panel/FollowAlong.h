@@ -6,7 +6,7 @@
 struct FollowAlong {
     bool enabled = true;
     bool scrolledAway = false;
-    bool revealNext = false;        // show the next word once, whatever the other two say
+    bool revealNext = false;     // show the next word once, whatever the other two say
 
     void set(bool on);
     void userScrolled();

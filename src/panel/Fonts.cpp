@@ -8,9 +8,12 @@
 static QString eastAsianFamily()
 {
     switch (L10n::language()) {
-    case AppLanguage::Japanese: return "Noto Sans CJK JP";
-    case AppLanguage::Korean: return "Noto Sans CJK KR";
-    default: return "Noto Sans CJK SC";
+    case AppLanguage::Japanese:
+        return "Noto Sans CJK JP";
+    case AppLanguage::Korean:
+        return "Noto Sans CJK KR";
+    default:
+        return "Noto Sans CJK SC";
     }
 }
 
@@ -26,10 +29,14 @@ static QStringList families(TextFont::Face face)
 static QFont::Weight weight(TextFont::Weight weight)
 {
     switch (weight) {
-    case TextFont::Weight::Regular: return QFont::Normal;
-    case TextFont::Weight::Medium: return QFont::Medium;
-    case TextFont::Weight::Semibold: return QFont::DemiBold;
-    case TextFont::Weight::Bold: return QFont::Bold;
+    case TextFont::Weight::Regular:
+        return QFont::Normal;
+    case TextFont::Weight::Medium:
+        return QFont::Medium;
+    case TextFont::Weight::Semibold:
+        return QFont::DemiBold;
+    case TextFont::Weight::Bold:
+        return QFont::Bold;
     }
     return QFont::Normal;
 }

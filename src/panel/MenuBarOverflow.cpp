@@ -23,7 +23,9 @@ MenuBarOverflow::Verdict MenuBarOverflow::look(bool hidden, const std::function<
 QString MenuBarOverflow::logLine(Verdict verdict, int look)
 {
     if (verdict == Verdict::Visible)
-        return QStringLiteral("menu bar: status item visible at look %1%2").arg(look).arg(look > 1 ? ", hidden before it" : "");
+        return QStringLiteral("menu bar: status item visible at look %1%2")
+            .arg(look)
+            .arg(look > 1 ? ", hidden before it" : "");
     return QStringLiteral("menu bar: status item hidden at look %1 of %2%3")
         .arg(look)
         .arg(kSampleTimes.size())

@@ -21,5 +21,5 @@ private:
     QRectF thumb() const;
     double along(const QPointF& point) const;
 
-    double m_grip = 0;      // where on the thumb it is held
+    double m_grip = 0;     // where on the thumb it is held
 };

@@ -54,7 +54,8 @@ int SpacePlacement::pinnedCount()
     return int(pins.size());
 }
 
-void SpacePlacement::show(AppWindow& window, bool activating, std::function<int()> settled, const std::function<void()>& present)
+void SpacePlacement::show(
+    AppWindow& window, bool activating, std::function<int()> settled, const std::function<void()>& present)
 {
     std::erase_if(pins, [](const auto& entry) { return !entry.second.window; });
     if (!settled) {

@@ -64,8 +64,8 @@ size_t TextLayout::itemAt(double y) const
 
 size_t TextLayout::itemOf(qsizetype index) const
 {
-    const auto after = std::upper_bound(m_items.begin() + 1, m_items.end(), index,
-        [](qsizetype at, const Item& item) { return at < item.range.at; });
+    const auto after = std::upper_bound(
+        m_items.begin() + 1, m_items.end(), index, [](qsizetype at, const Item& item) { return at < item.range.at; });
     return size_t(after - m_items.begin()) - 1;
 }
 
@@ -152,7 +152,8 @@ std::vector<QRectF> TextLayout::rects(const TextRange& range)
     std::vector<QRectF> rects;
     if (m_items.empty())
         return rects;
-    for (size_t number = itemOf(range.at); number < m_items.size() && m_items[number].range.at < range.end(); ++number) {
+    for (size_t number = itemOf(range.at); number < m_items.size() && m_items[number].range.at < range.end();
+         ++number) {
         const TextStack& stack = laidOut(number);
         stack.addRects(range, { 0, top(number) }, rects);
     }

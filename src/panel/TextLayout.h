@@ -38,7 +38,7 @@ private:
         TextRange range;
         double height = 0;
         bool measured = false;
-        std::unique_ptr<TextStack> stack;   // while it is in use
+        std::unique_ptr<TextStack> stack;     // while it is in use
     };
 
     size_t itemAt(double y) const;
@@ -57,5 +57,5 @@ private:
     mutable std::vector<double> m_tops;     // of the items and of the end; right up to `m_knownTops`
     mutable size_t m_knownTops = 0;
     std::vector<size_t> m_inUse;
-    size_t m_settled = 0;                   // all items before it are measured
+    size_t m_settled = 0;     // all items before it are measured
 };

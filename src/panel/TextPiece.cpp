@@ -99,7 +99,8 @@ void TextStack::drawText(QPainter& painter, const QPointF& at, const std::vector
 
 qsizetype TextStack::indexAt(const QPointF& point) const
 {
-    const auto below = std::find_if(m_pieces.begin() + 1, m_pieces.end(), [&](const Placed& placed) { return placed.top > point.y(); });
+    const auto below = std::find_if(
+        m_pieces.begin() + 1, m_pieces.end(), [&](const Placed& placed) { return placed.top > point.y(); });
     const Placed& placed = *(below - 1);
     return placed.piece->indexAt(point - QPointF(0, placed.top));
 }

@@ -20,7 +20,10 @@ struct InkedRange {
 // A laid-out part of a text: a paragraph, or a table with pieces in its cells. Positions are relative to its top left.
 class TextPiece {
 public:
-    explicit TextPiece(const TextRange& range) : range(range) {}
+    explicit TextPiece(const TextRange& range)
+        : range(range)
+    {
+    }
     virtual ~TextPiece() = default;
 
     const TextRange range;

@@ -33,8 +33,8 @@ bool AudioFeeder::answers(double seconds)
     std::unique_lock lock(m_mutex);
     const unsigned question = ++m_asked;
     m_changed.notify_all();
-    return m_changed.wait_for(lock, std::chrono::duration<double>(seconds),
-        [&] { return m_ended || m_answered >= question; });
+    return m_changed.wait_for(
+        lock, std::chrono::duration<double>(seconds), [&] { return m_ended || m_answered >= question; });
 }
 
 void AudioFeeder::close()

@@ -33,7 +33,7 @@ public:
     virtual double heard() const = 0;
 
     std::function<void()> onFinish;     // heard to the end, or the device hangs
-    std::function<void()> onLost;       // the device went away; another output can go on from `heard()`
+    std::function<void()> onLost;     // the device went away; another output can go on from `heard()`
 };
 
 }

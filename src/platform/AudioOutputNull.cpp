@@ -71,14 +71,14 @@ private:
             return;
         }
         m_timer.reset();
-        if (const std::function<void()> finish = onFinish)      // which may end this output
+        if (const std::function<void()> finish = onFinish)     // which may end this output
             finish();
     }
 
     const int m_sampleRate;
     const std::shared_ptr<Given> m_given = std::make_shared<Given>();
     const std::shared_ptr<AudioFeeder> m_feeder;
-    std::unique_ptr<RepeatingTimer> m_timer;    // while it plays
+    std::unique_ptr<RepeatingTimer> m_timer;     // while it plays
     Clock::time_point m_since;
     double m_before = 0;
 };

@@ -16,7 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr double kPatience = 1;
-constexpr double kLongestSilence = 3;       // while it plays; some devices take seconds to wake up
+constexpr double kLongestSilence = 3;     // while it plays; some devices take seconds to wake up
 constexpr double kAhead = 0.1;
 
 // The process's one connection to the sound server. Its thread holds the lock during every callback.
@@ -75,11 +75,14 @@ private:
         m_settled = Signal();
         m_began = Clock::now();
         m_context = pa_context_new(pa_threaded_mainloop_get_api(m_loop), "Quorvane");
-        pa_context_set_state_callback(m_context, [](pa_context* context, void* self) {
-            const pa_context_state_t state = pa_context_get_state(context);
-            if (state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state))
-                static_cast<PulseServer*>(self)->m_settled.raise();
-        }, this);
+        pa_context_set_state_callback(
+            m_context,
+            [](pa_context* context, void* self) {
+                const pa_context_state_t state = pa_context_get_state(context);
+                if (state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state))
+                    static_cast<PulseServer*>(self)->m_settled.raise();
+            },
+            this);
         if (pa_context_connect(m_context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
             m_settled.raise();
     }
@@ -101,7 +104,7 @@ using Operation = std::unique_ptr<pa_operation, Cancel>;
 
 // What the feeder's thread shares with the output, and keeps when it hangs.
 struct Line {
-    pa_stream* stream = nullptr;        // under the lock, like everything here; none once closed
+    pa_stream* stream = nullptr;     // under the lock, like everything here; none once closed
     Operation drain;
     size_t written = 0;
     pa_stream_success_cb_t onDrained = nullptr;
@@ -188,10 +191,11 @@ private:
         pa_stream* stream = pa_stream_new(context, "Reading", &format, nullptr);
         if (!stream)
             return;
-        pa_stream_set_state_callback(stream, [](pa_stream*, void* self) { output(self).stateChanged(); }, this);
-        pa_stream_set_write_callback(stream, [](pa_stream*, size_t bytes, void* self) {
-            output(self).m_feeder->want(bytes / sizeof(float));
-        }, this);
+        pa_stream_set_state_callback(
+            stream, [](pa_stream*, void* self) { output(self).stateChanged(); }, this);
+        pa_stream_set_write_callback(
+            stream, [](pa_stream*, size_t bytes, void* self) { output(self).m_feeder->want(bytes / sizeof(float)); },
+            this);
         m_line->stream = stream;
         m_line->output = this;
         m_line->onDrained = [](pa_stream*, int, void* self) { onMain(output(self).calling(&AudioOutput::onFinish)); };
@@ -250,7 +254,7 @@ private:
     }
 
     // Does nothing when the output has ended by then, which the callback itself may do.
-    Task calling(std::function<void()> AudioOutput::* callback)
+    Task calling(std::function<void()> AudioOutput::*callback)
     {
         return [weak = std::weak_ptr(m_self), callback] {
             const auto self = weak.lock();
@@ -262,11 +266,11 @@ private:
     const int m_sampleRate;
     const std::shared_ptr<Line> m_line = std::make_shared<Line>();
     const std::shared_ptr<AudioFeeder> m_feeder;
-    bool m_isReady = false;                     // under the lock, like the next one
+    bool m_isReady = false;     // under the lock, like the next one
     bool m_isCorked = true;
     mutable double m_heard = 0;
-    std::unique_ptr<RepeatingTimer> m_watch;    // while it plays
-    double m_watched = 0;                       // what it had heard when it last looked
+    std::unique_ptr<RepeatingTimer> m_watch;     // while it plays
+    double m_watched = 0;     // what it had heard when it last looked
     Clock::time_point m_progressed;
     const std::shared_ptr<AudioOutputPulse*> m_self = std::make_shared<AudioOutputPulse*>(this);
 };

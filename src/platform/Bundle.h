@@ -12,6 +12,6 @@ QString version();
 
 // The program's own files: the folders "resources" and "engine" beside an installed program; in a development build
 // else those of the source folder. None when they are missing.
-std::optional<QString> resource(const QString& path);      // "resources/ja.lproj/Localizable.strings"
+std::optional<QString> resource(const QString& path);     // "resources/ja.lproj/Localizable.strings"
 
 }

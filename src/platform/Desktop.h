@@ -24,7 +24,7 @@ bool hasCompositor();
 
 // The user's wishes for all programs.
 bool prefersDark();
-bool prefersStillness();        // no animation
+bool prefersStillness();     // no animation
 
 // Posted (platform/Notifications.h) on the main thread; the first one once somebody has asked for it.
 void watchCurrentDesktop();

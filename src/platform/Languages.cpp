@@ -7,7 +7,7 @@ namespace platform {
 QStringList preferredLanguages()
 {
     QStringList tags = QLocale::system().uiLanguages();
-    tags.removeAll("C");        // an environment without a language
+    tags.removeAll("C");     // an environment without a language
     return tags.isEmpty() ? QStringList("en") : tags;
 }
 

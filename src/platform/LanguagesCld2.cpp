@@ -1,7 +1,7 @@
 #include "platform/Languages.h"
 
 #include <algorithm>
-#include <cstdio>   // missing in the library's own header
+#include <cstdio>     // missing in the library's own header
 
 #include <cld2/public/compact_lang_det.h>
 #include <cld2/public/encodings.h>
@@ -27,8 +27,8 @@ double score(const QByteArray& text, const QByteArray& language)
     double density[3];
     int bytes = 0;
     bool reliable = false;
-    CLD2::ExtDetectLanguageSummary(text.constData(), int(text.size()), true, &hints, CLD2::kCLDFlagBestEffort, found, percent,
-        density, nullptr, &bytes, &reliable);
+    CLD2::ExtDetectLanguageSummary(text.constData(), int(text.size()), true, &hints, CLD2::kCLDFlagBestEffort, found,
+        percent, density, nullptr, &bytes, &reliable);
     for (int place = 0; place < 3; ++place)
         if (QByteArrayView(CLD2::LanguageCode(found[place])).first(2) == language)
             return density[place] * percent[place];
@@ -39,7 +39,8 @@ double score(const QByteArray& text, const QByteArray& language)
 bool isWrittenInIdeographs(const QString& text)
 {
     return std::any_of(text.begin(), text.end(), [](QChar unit) { return unit.script() == QChar::Script_Han; })
-        && std::all_of(text.begin(), text.end(), [](QChar unit) { return unit.script() == QChar::Script_Han || !unit.isLetter(); });
+        && std::all_of(text.begin(), text.end(),
+            [](QChar unit) { return unit.script() == QChar::Script_Han || !unit.isLetter(); });
 }
 
 }

@@ -18,9 +18,9 @@ inline constexpr float kSpeedPerRate = 5.85F;
 
 // Called in the order of the sound on the thread that all speech shares, which waits for each call.
 struct Listener {
-    std::function<bool(Sound piece)> onSound;           // false ends the speech
+    std::function<bool(Sound piece)> onSound;     // false ends the speech
     std::function<void(unicode::Span word)> onWord;     // begins exactly after the sound given so far
-    std::function<void()> onFinish;                     // always, and last
+    std::function<void()> onFinish;     // always, and last
 };
 
 // Returns at once.

@@ -37,8 +37,8 @@ private:
 
     const std::shared_ptr<const Sound> m_sound;
     const std::unique_ptr<sonicStreamStruct, Close> m_stream;
-    size_t m_next;              // to be fed
-    size_t m_given = 0;         // read by the caller
+    size_t m_next;     // to be fed
+    size_t m_given = 0;     // read by the caller
     bool m_flushed = false;
     std::vector<Mark> m_marks;
 };

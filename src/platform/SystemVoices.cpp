@@ -60,7 +60,8 @@ std::vector<Voice> readVoices()
             continue;
         SystemVoice plain { identifier, QString::fromUtf8((*next)->name).trimmed(), tagWithRegion(tags) };
         plain.gender = SystemVoice::Gender::Male;
-        plain.novelty = !unicode::languageName(plain.language.section('-', 0, 0), "en");    // made for a film or a game
+        plain.novelty =
+            !unicode::languageName(plain.language.section('-', 0, 0), "en");     // made for a film or a game
         SystemVoice female = plain;
         female.identifier += "+f2";
         female.name += " 2";

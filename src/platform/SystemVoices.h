@@ -12,8 +12,8 @@ struct SystemVoice {
 
     QString identifier;     // "espeak.en-us", "espeak.ko+f2"
     QString name;
-    QString language;       // always with a region: "en-US"
-    int quality = 1;        // 1 default, 2 enhanced, 3 premium
+    QString language;     // always with a region: "en-US"
+    int quality = 1;     // 1 default, 2 enhanced, 3 premium
     Gender gender = Gender::Unspecified;
     bool novelty = false;
 

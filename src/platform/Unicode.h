@@ -17,10 +17,10 @@ public:
     enum Option { None = 0, CaseInsensitive = 1, DotMatchesLines = 2, AnchorsMatchLines = 4 };
 
     struct Group {
-        qsizetype at = -1;      // -1: the group took no part in the match
+        qsizetype at = -1;     // -1: the group took no part in the match
         qsizetype length = 0;
     };
-    using Match = std::vector<Group>;   // 0 is the whole match
+    using Match = std::vector<Group>;     // 0 is the whole match
 
     // The pattern is the program's own and must be valid.
     explicit Regex(const QString& pattern, int options = None);

@@ -27,7 +27,8 @@ std::optional<TextRange> CleanedText::displayRange(const TextRange& range) const
 std::optional<TextRange> CleanedText::displaySpan(const TextRange& range) const
 {
     const auto first = firstEndingAfter(map, &Segment::spoken, range.at);
-    const auto end = std::partition_point(first, map.end(), [&](const Segment& segment) { return segment.spoken < range.end(); });
+    const auto end =
+        std::partition_point(first, map.end(), [&](const Segment& segment) { return segment.spoken < range.end(); });
     if (first == end)
         return std::nullopt;
     const Segment& last = *std::prev(end);

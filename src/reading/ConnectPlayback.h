@@ -15,13 +15,13 @@ public:
     virtual ~ConnectPlayback() = default;
 
     std::function<void(bool playing)> onState;
-    std::function<void(std::optional<TextRange>)> onSentence;   // none when the reading stops or ends
+    std::function<void(std::optional<TextRange>)> onSentence;     // none when the reading stops or ends
     std::function<void(TextRange, size_t sentence, size_t word)> onTimedWord;
-    std::function<void()> onWaitingForText;                     // all text so far was heard, more is expected
+    std::function<void()> onWaitingForText;     // all text so far was heard, more is expected
     std::function<void()> onFinish;
     std::function<void(const QString& message)> onError;
 
-    bool expectsMore = false;                                   // further sentences may still be appended
+    bool expectsMore = false;     // further sentences may still be appended
 
     virtual bool isPlaying() const = 0;
     virtual const std::vector<Sentence>& sentences() const = 0;
@@ -32,7 +32,7 @@ public:
     virtual void start(qsizetype offset) = 0;
     virtual void pause() = 0;
     virtual void resume() = 0;
-    virtual bool seek(qsizetype offset) = 0;                    // false past the last word
+    virtual bool seek(qsizetype offset) = 0;     // false past the last word
     virtual void skipToEnd() = 0;
     virtual void setSpeed(double speed) = 0;
     virtual void setLanguages(const std::vector<LanguagePref>& languages) = 0;

@@ -160,9 +160,11 @@ std::vector<Stretch> joined(const std::vector<Stretch>& segments)
         if (!stretches.empty()) {
             Stretch& last = stretches.back();
             Codes common;
-            std::copy_if(last.candidates.begin(), last.candidates.end(), std::back_inserter(common), [&](const QString& code) {
-                return std::find(segment.candidates.begin(), segment.candidates.end(), code) != segment.candidates.end();
-            });
+            std::copy_if(
+                last.candidates.begin(), last.candidates.end(), std::back_inserter(common), [&](const QString& code) {
+                    return std::find(segment.candidates.begin(), segment.candidates.end(), code)
+                        != segment.candidates.end();
+                });
             if (!common.empty() || (last.candidates.empty() && segment.candidates.empty())) {
                 last.to = segment.to;
                 last.candidates = common;
@@ -315,14 +317,29 @@ CharScript script(char32_t character)
         CharScript script;
     };
     static constexpr Block blocks[] = {
-        { 0x0041, 0x005A, CharScript::Latin }, { 0x0061, 0x007A, CharScript::Latin }, { 0x00C0, 0x024F, CharScript::Latin },
-        { 0x0370, 0x03FF, CharScript::Greek }, { 0x0400, 0x052F, CharScript::Cyrillic }, { 0x0590, 0x05FF, CharScript::Hebrew },
-        { 0x0600, 0x06FF, CharScript::Arabic }, { 0x0750, 0x077F, CharScript::Arabic }, { 0x0900, 0x097F, CharScript::Devanagari },
-        { 0x0E00, 0x0E7F, CharScript::Thai }, { 0x1100, 0x11FF, CharScript::Hangul }, { 0x1E00, 0x1EFF, CharScript::Latin },
-        { 0x1F00, 0x1FFF, CharScript::Greek }, { 0x3040, 0x30FF, CharScript::Kana }, { 0x3130, 0x318F, CharScript::Hangul },
-        { 0x31F0, 0x31FF, CharScript::Kana }, { 0x3400, 0x4DBF, CharScript::Han }, { 0x4E00, 0x9FFF, CharScript::Han },
-        { 0xA960, 0xA97F, CharScript::Hangul }, { 0xAC00, 0xD7A3, CharScript::Hangul }, { 0xF900, 0xFAFF, CharScript::Han },
-        { 0xFB50, 0xFDFF, CharScript::Arabic }, { 0x20000, 0x2A6DF, CharScript::Han },
+        { 0x0041, 0x005A, CharScript::Latin },
+        { 0x0061, 0x007A, CharScript::Latin },
+        { 0x00C0, 0x024F, CharScript::Latin },
+        { 0x0370, 0x03FF, CharScript::Greek },
+        { 0x0400, 0x052F, CharScript::Cyrillic },
+        { 0x0590, 0x05FF, CharScript::Hebrew },
+        { 0x0600, 0x06FF, CharScript::Arabic },
+        { 0x0750, 0x077F, CharScript::Arabic },
+        { 0x0900, 0x097F, CharScript::Devanagari },
+        { 0x0E00, 0x0E7F, CharScript::Thai },
+        { 0x1100, 0x11FF, CharScript::Hangul },
+        { 0x1E00, 0x1EFF, CharScript::Latin },
+        { 0x1F00, 0x1FFF, CharScript::Greek },
+        { 0x3040, 0x30FF, CharScript::Kana },
+        { 0x3130, 0x318F, CharScript::Hangul },
+        { 0x31F0, 0x31FF, CharScript::Kana },
+        { 0x3400, 0x4DBF, CharScript::Han },
+        { 0x4E00, 0x9FFF, CharScript::Han },
+        { 0xA960, 0xA97F, CharScript::Hangul },
+        { 0xAC00, 0xD7A3, CharScript::Hangul },
+        { 0xF900, 0xFAFF, CharScript::Han },
+        { 0xFB50, 0xFDFF, CharScript::Arabic },
+        { 0x20000, 0x2A6DF, CharScript::Han },
     };
     const auto block = std::lower_bound(std::begin(blocks), std::end(blocks), character,
         [](const Block& candidate, char32_t wanted) { return candidate.last < wanted; });
@@ -332,10 +349,17 @@ CharScript script(char32_t character)
 std::set<CharScript> scripts(const QString& languageTag)
 {
     static const std::map<QString, std::set<CharScript>> written {
-        { "Kore", { CharScript::Hangul } }, { "Jpan", { CharScript::Kana, CharScript::Han } }, { "Hans", { CharScript::Han } },
-        { "Hant", { CharScript::Han } }, { "Hani", { CharScript::Han } }, { "Cyrl", { CharScript::Cyrillic } },
-        { "Arab", { CharScript::Arabic } }, { "Deva", { CharScript::Devanagari } }, { "Thai", { CharScript::Thai } },
-        { "Grek", { CharScript::Greek } }, { "Hebr", { CharScript::Hebrew } },
+        { "Kore", { CharScript::Hangul } },
+        { "Jpan", { CharScript::Kana, CharScript::Han } },
+        { "Hans", { CharScript::Han } },
+        { "Hant", { CharScript::Han } },
+        { "Hani", { CharScript::Han } },
+        { "Cyrl", { CharScript::Cyrillic } },
+        { "Arab", { CharScript::Arabic } },
+        { "Deva", { CharScript::Devanagari } },
+        { "Thai", { CharScript::Thai } },
+        { "Grek", { CharScript::Greek } },
+        { "Hebr", { CharScript::Hebrew } },
     };
     const auto found = written.find(platform::unicode::likelyScript(languageTag));
     return found == written.end() ? std::set { CharScript::Latin } : found->second;
@@ -357,7 +381,8 @@ double weight(CharScript script)
 bool hasLetters(const QString& text)
 {
     const QList<uint> scalars = text.toUcs4();
-    return std::any_of(scalars.begin(), scalars.end(), [](uint scalar) { return script(scalar) != CharScript::Neutral; });
+    return std::any_of(
+        scalars.begin(), scalars.end(), [](uint scalar) { return script(scalar) != CharScript::Neutral; });
 }
 
 bool canRead(const std::optional<QString>& code, const QString& text)
@@ -397,7 +422,8 @@ std::vector<LanguageRun> fold(const std::vector<LanguageRun>& runs, const QStrin
     for (LanguageRun& run : folded)
         if (canRead(into, run.text(text)))
             run.code = into;
-    return coalesced(folded, [](LanguageRun& last, const LanguageRun& next) { last.range.length += next.range.length; });
+    return coalesced(
+        folded, [](LanguageRun& last, const LanguageRun& next) { last.range.length += next.range.length; });
 }
 
 Weights weights(const std::vector<LanguageRun>& runs, const QString& text)
@@ -419,7 +445,8 @@ Weights readWeights(const std::vector<QString>& texts, const std::vector<Languag
     const size_t later = std::min(texts.size() - opening, kWeighedTexts);
     Weights total;
     for (size_t sample = 0; sample < opening + later; ++sample) {
-        const size_t index = sample < opening ? sample : opening + (sample - opening) * (texts.size() - opening) / later;
+        const size_t index =
+            sample < opening ? sample : opening + (sample - opening) * (texts.size() - opening) / later;
         const QString text = link.replaced(texts[index], QString(" "));
         if (!hasLetters(text))
             continue;

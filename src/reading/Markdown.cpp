@@ -89,8 +89,8 @@ void asStruck(TextAttributes& attributes)
 constexpr std::array<Markup::Mark, 7> kMarks { { { kFence, besidesOtherBackticks }, { u"`", besidesOtherBackticks },
     { u"**", Markup::anywhere }, { u"__", Markup::anywhere }, { u"*", aroundWords }, { u"_", aroundWords },
     { u"~~", Markup::anywhere } } };
-constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles {
-    asCode, asCode, asBold, asBold, asItalic, asItalic, asStruck };
+constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles { asCode, asCode, asBold, asBold, asItalic,
+    asItalic, asStruck };
 
 QString withoutLinks(const QString& text)
 {
@@ -169,8 +169,9 @@ private:
     // The row of dashes under a table's header.
     static bool isSeparator(const QString& line)
     {
-        return line.contains(u'-')
-            && std::ranges::all_of(line, [](QChar unit) { return unit.isSpace() || QStringView(u":|-").contains(unit); });
+        return line.contains(u'-') && std::ranges::all_of(line, [](QChar unit) {
+            return unit.isSpace() || QStringView(u":|-").contains(unit);
+        });
     }
 
     bool startsTable(const QString& line) const
@@ -214,13 +215,17 @@ private:
     void showCell(const std::shared_ptr<const TextTable>& table, size_t row, size_t column, const QString& text)
     {
         const bool isHeader = row == 0;
-        TextBlock cell { .table = table, .row = int(row), .column = int(column), .border = MDStyle::kTableBorder,
-            .borderWidth = { 1, 1, 1, 1 }, .padding = { 7, 7, 7, 7 } };
+        TextBlock cell { .table = table,
+            .row = int(row),
+            .column = int(column),
+            .border = MDStyle::kTableBorder,
+            .borderWidth = { 1, 1, 1, 1 },
+            .padding = { 7, 7, 7, 7 } };
         if (isHeader)
             cell.background = MDStyle::kBoxTint;
         TextAttributes attributes = m_base;
-        attributes.paragraph
-            = std::make_shared<ParagraphStyle>(ParagraphStyle { .blocks = { std::make_shared<TextBlock>(cell) } });
+        attributes.paragraph =
+            std::make_shared<ParagraphStyle>(ParagraphStyle { .blocks = { std::make_shared<TextBlock>(cell) } });
         if (isHeader)
             attributes.font = MDStyle::bold();
         m_builder.show(text + u'\n', attributes);
@@ -287,8 +292,8 @@ CleanedText Markdown::parse(const QString& given, bool renderMarkdown)
         return BlockParser(text).parse();
     CleanedText content;
     content.spoken = plain(text);
-    content.display = {
-        content.spoken, { .font = MDStyle::body(), .foreground = kBodyColor, .paragraph = MDStyle::paragraph() } };
+    content.display = { content.spoken,
+        { .font = MDStyle::body(), .foreground = kBodyColor, .paragraph = MDStyle::paragraph() } };
     content.map = { { 0, 0, content.spoken.size() } };
     return content;
 }

@@ -12,8 +12,8 @@ QString withoutCode(const QString& text)
     static const Regex indented(R"((?:^(?:[ ]{4}|\t)[^\n]*\n?){2,})", Regex::AnchorsMatchLines);
     static const Regex span(R"(`([^`\n]+)`)");
 
-    QString said = fenced.replaced(
-        text, [&](const Regex::Match& match) { return Markup::codeAnnouncement(text.mid(match[1].at, match[1].length)); });
+    QString said = fenced.replaced(text,
+        [&](const Regex::Match& match) { return Markup::codeAnnouncement(text.mid(match[1].at, match[1].length)); });
     said = indented.replaced(said, Markup::codeAnnouncement({}));
     return span.replaced(
         said, [&](const Regex::Match& match) { return Markdown::spokenCode(said.mid(match[1].at, match[1].length)); });

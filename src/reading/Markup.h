@@ -19,7 +19,7 @@ struct Mark {
 
     QStringView text;
     Edge edge;
-    qsizetype fewest = 1;       // units between the two
+    qsizetype fewest = 1;     // units between the two
 };
 
 inline bool anywhere(QChar, QChar)
@@ -33,7 +33,7 @@ public:
     Search(const QString& text, std::span<const Mark> marks);
 
     struct Match {
-        size_t mark = 0;        // its place in the list
+        size_t mark = 0;     // its place in the list
         TextRange whole;
         TextRange inner;
     };

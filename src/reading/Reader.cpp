@@ -12,13 +12,14 @@
 
 namespace {
 
-constexpr double kKeptAudio = 600;          // seconds on either side of the playing sentence
-constexpr double kEnoughAhead = 300;        // with less, rendering goes on
+constexpr double kKeptAudio = 600;     // seconds on either side of the playing sentence
+constexpr double kEnoughAhead = 300;     // with less, rendering goes on
 constexpr double kTicksPerSecond = 60;
 
 bool speaksOnlySystemVoices(const std::vector<LanguagePref>& languages)
 {
-    return std::ranges::all_of(languages, [](Provider provider) { return provider == Provider::Apple; }, &LanguagePref::provider);
+    return std::ranges::all_of(
+        languages, [](Provider provider) { return provider == Provider::Apple; }, &LanguagePref::provider);
 }
 
 std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, const QString& voice)
@@ -43,16 +44,16 @@ void forgetAudio(Sentence& sentence)
 
 }
 
-Reader::Reader(std::vector<Sentence> sentences, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
-    const std::optional<QString>& readAs, std::optional<bool> builtInVoice)
+Reader::Reader(std::vector<Sentence> sentences, const QString& voice, double speed,
+    const std::vector<LanguagePref>& languages, const std::optional<QString>& readAs, std::optional<bool> builtInVoice)
     : m_sentences(std::move(sentences))
     , m_voice(voice)
     , m_speed(speed)
     , m_languages(orOfVoice(languages, voice))
     , m_readAs(declared(m_languages, readAs) ? readAs : std::nullopt)
-    , m_usingBuiltInVoice(builtInVoice  ? *builtInVoice
-              : builtInVoiceOverride    ? *builtInVoiceOverride
-                                        : !speaksOnlySystemVoices(m_languages) && !TTSClient::isVoiceReady())
+    , m_usingBuiltInVoice(builtInVoice ? *builtInVoice
+              : builtInVoiceOverride   ? *builtInVoiceOverride
+                                       : !speaksOnlySystemVoices(m_languages) && !TTSClient::isVoiceReady())
 {
     dropRendering();
     decideHold();
@@ -449,7 +450,8 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
         tell(onSentence, sentence.range());
         if (goesOn && play())
             return tell(onState, true);
-        const auto word = std::ranges::find_if(sentence.words, [time](double start) { return start >= time; }, &Word::start);
+        const auto word = std::ranges::find_if(
+            sentence.words, [time](double start) { return start >= time; }, &Word::start);
         return tell(onWord, word == sentence.words.end() ? std::nullopt : std::optional(word->range));
     }
 
@@ -461,7 +463,7 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
     }
     if (offset)
         m_pendingSeek = { index, *offset };
-    forgetAudio(sentence);  // its file is gone
+    forgetAudio(sentence);     // its file is gone
     generate(index);
 }
 

@@ -23,13 +23,14 @@ class Reader final : public ConnectPlayback, public ReadingVoices {
 public:
     // Without languages the voice's own is read. `readAs` reads all that this declared language can. `builtInVoice` asks
     // for system voices only; left open, they stand in while the speech engine has no voice yet.
-    Reader(std::vector<Sentence> sentences, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
-        const std::optional<QString>& readAs = std::nullopt, std::optional<bool> builtInVoice = std::nullopt);
+    Reader(std::vector<Sentence> sentences, const QString& voice, double speed,
+        const std::vector<LanguagePref>& languages, const std::optional<QString>& readAs = std::nullopt,
+        std::optional<bool> builtInVoice = std::nullopt);
     Reader(const QString& text, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
         const std::optional<QString>& readAs = std::nullopt, std::optional<bool> builtInVoice = std::nullopt);
     ~Reader() override;
 
-    std::function<void(std::optional<TextRange>)> onWord;   // at every tick while it plays; none between words
+    std::function<void(std::optional<TextRange>)> onWord;     // at every tick while it plays; none between words
 
     bool isPlaying() const override { return m_isPlaying; }
     const std::vector<Sentence>& sentences() const override { return m_sentences; }
@@ -40,14 +41,14 @@ public:
     const std::optional<QString>& readAs() const { return m_readAs; }
     double speed() const { return m_speed; }
     bool usingBuiltInVoice() const { return m_usingBuiltInVoice; }
-    bool isLive() const;        // playing, paused, waiting or rendering
-    bool isUnderway() const;    // live and not paused
+    bool isLive() const;     // playing, paused, waiting or rendering
+    bool isUnderway() const;     // live and not paused
     SpeechPlayer* player() const { return m_player.get(); }
 
     void start();
     void start(qsizetype offset) override;
     void togglePause();
-    void pause() override;      // also keeps what is still being rendered from starting
+    void pause() override;     // also keeps what is still being rendered from starting
     void resume() override;
     void skip(int sentences);
     bool seek(qsizetype offset) override;
@@ -115,23 +116,23 @@ private:
     std::vector<LanguagePref> m_languages;
     std::optional<QString> m_readAs;
     std::optional<LanguagePref> m_sharedVoice;
-    std::optional<QString> m_mainLanguage;  // of the whole reading; reads what is too short to tell
+    std::optional<QString> m_mainLanguage;     // of the whole reading; reads what is too short to tell
     const bool m_usingBuiltInVoice;
 
     std::unique_ptr<platform::SerialQueue> m_queue;
-    std::optional<size_t> m_next;           // the sentence that rendering looks at next; none: it rests
+    std::optional<size_t> m_next;     // the sentence that rendering looks at next; none: it rests
     bool m_isRendering = false;
-    bool m_engineChecked = false;           // since rendering last began
+    bool m_engineChecked = false;     // since rendering last began
     bool m_skippedTextReported = false;
 
-    std::unique_ptr<SpeechPlayer> m_player; // of the current sentence
+    std::unique_ptr<SpeechPlayer> m_player;     // of the current sentence
     std::unique_ptr<platform::RepeatingTimer> m_ticker;
-    bool m_isPlaying = false;               // stays true from one sentence to the next
+    bool m_isPlaying = false;     // stays true from one sentence to the next
     bool m_stopped = false;
     bool m_startsWhenRendered = true;
     bool m_held = false;
     qsizetype m_startFloor = 0;
-    std::optional<Seek> m_pendingSeek;      // into a sentence that is not rendered yet
+    std::optional<Seek> m_pendingSeek;     // into a sentence that is not rendered yet
 
     // Tasks under way hold it weakly: what they bring is dropped when the reading is gone or wants other audio.
     std::shared_ptr<void> m_wanted;

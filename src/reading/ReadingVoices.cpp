@@ -59,9 +59,12 @@ Code neighbourLanguage(size_t index, const std::vector<QString>& texts, const La
 
 std::optional<QString> ReadingVoices::Hold::logLine() const
 {
-    const auto percent = [this](const QString& code) { return QString::number(std::lround(weightOf(shares, code) * 100)) + "%"; };
+    const auto percent = [this](const QString& code) {
+        return QString::number(std::lround(weightOf(shares, code) * 100)) + "%";
+    };
     if (chosen && language)
-        return (voice ? "held in " + voice->voice : QString("routed")) + " (read as " + *language + ", chosen in the panel)";
+        return (voice ? "held in " + voice->voice : QString("routed")) + " (read as " + *language
+            + ", chosen in the panel)";
     if (voice)
         return "held in " + voice->voice + " (" + voice->code + " " + percent(voice->code) + " of the read)";
     if (supertonic)
@@ -85,7 +88,8 @@ ReadingVoices::Hold ReadingVoices::hold(const std::vector<QString>& texts, const
     const LanguagePref* reader = declared(over, readAs);
     hold.chosen = reader != nullptr;
     if (!reader)
-        reader = heaviest(over, weights, [&](const LanguagePref& language) { return weightOf(weights, language.code) > 0; });
+        reader =
+            heaviest(over, weights, [&](const LanguagePref& language) { return weightOf(weights, language.code) > 0; });
     if (reader) {
         hold.language = reader->code;
         if (isSupertonic(*reader))
@@ -146,8 +150,8 @@ std::optional<LanguagePref> ReadingVoices::heldVoice(
             [&](const LanguageRun& run) { return LanguageRouter::canRead(held.code, run.text(text)); });
         return readsAll ? std::optional(held) : std::nullopt;
     }
-    const auto main = std::max_element(
-        characters.begin(), characters.end(), [](const auto& one, const auto& other) { return one.second < other.second; });
+    const auto main = std::max_element(characters.begin(), characters.end(),
+        [](const auto& one, const auto& other) { return one.second < other.second; });
     if (main == characters.end())
         return std::nullopt;
     const QString language = main->first.left(2);
@@ -161,7 +165,8 @@ std::optional<LanguagePref> ReadingVoices::heldVoice(
 std::optional<LanguagePref> ReadingVoices::wholeSentenceVoice(
     const QString& text, const std::vector<LanguageRun>& runs, const std::optional<LanguagePref>& held)
 {
-    const bool isCovered = std::all_of(runs.begin(), runs.end(), [](const LanguageRun& run) { return run.code.has_value(); });
+    const bool isCovered =
+        std::all_of(runs.begin(), runs.end(), [](const LanguageRun& run) { return run.code.has_value(); });
     return held && isCovered ? heldVoice(*held, text, runs) : std::nullopt;
 }
 

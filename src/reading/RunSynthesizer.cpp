@@ -66,7 +66,8 @@ std::optional<AudioRun> engineRun(
     if (language.provider == Provider::Kokoro) {
         Log::write(QString("kokoro: no word times from the engine (%1) — %2 in %3s%4, %5 words, %6s of audio")
                        .arg(language.code, rawValue(source), hundredths(listening.seconds()),
-                           wasWarm ? "" : " (whisper loaded cold)", QString::number(words.size()), hundredths(sound->seconds())));
+                           wasWarm ? "" : " (whisper loaded cold)", QString::number(words.size()),
+                           hundredths(sound->seconds())));
         return AudioRun { std::move(*sound), std::move(words) };
     }
     Log::write(QString("supertonic: synth %1s · align %2s · %3 words")
@@ -122,7 +123,8 @@ std::vector<Word> locate(const std::vector<TimedText>& heard, const QString& tex
         if (at < 0)
             continue;
         next = at + wanted.size();
-        words.push_back({ { at + offset, wanted.size() }, std::min(word.start, duration), std::min(word.end, duration) });
+        words.push_back(
+            { { at + offset, wanted.size() }, std::min(word.start, duration), std::min(word.end, duration) });
     }
     return words;
 }
@@ -228,7 +230,7 @@ std::vector<WordMark> writtenMarks(const std::vector<WordMark>& marks, const Spo
             [&](const SpokenText::Swap& swap) { return !swap.spoken.intersection(range).isEmpty(); });
         const SpokenText::Swap* swap = found == text.swaps().end() ? nullptr : &*found;
         const TextRange mapped = text.writtenRange(range);
-        if (swap && swap == previous) {         // one written word said in several
+        if (swap && swap == previous) {     // one written word said in several
             TextRange& last = written.back().range;
             const qsizetype end = std::max(last.end(), mapped.end());
             last.at = std::min(last.at, mapped.at);

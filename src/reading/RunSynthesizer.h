@@ -28,7 +28,8 @@ inline constexpr double lastMarkAtEnd = 0.02;
 extern std::function<std::vector<VocabEntry>()> vocabulary;
 
 // None when no sound could be made. Blocks for as long as the voice takes: never on the main thread.
-std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords);
+std::optional<AudioRun> synthesize(
+    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords);
 
 // The language's own voice when it is installed, else the best of its language, else its own.
 QString appleVoiceID(const LanguagePref& language);
@@ -36,13 +37,14 @@ QString appleVoiceID(const LanguagePref& language);
 using Align = std::function<std::vector<TimedText>()>;
 
 // Asks `align` only when the engine's words are missing.
-std::pair<std::vector<Word>, WordSource> kokoroWords(std::vector<Word> engineWords, const QString& text, qsizetype offset,
-    double duration, const Align& align);
+std::pair<std::vector<Word>, WordSource> kokoroWords(
+    std::vector<Word> engineWords, const QString& text, qsizetype offset, double duration, const Align& align);
 
 // Adds words for letters and digits that lie in no timed word.
 std::vector<Word> fillGaps(const std::vector<Word>& words, const QString& text, qsizetype offset, double duration);
 
-std::vector<Word> appleWords(const std::vector<WordMark>& marks, const QString& text, qsizetype offset, double duration);
+std::vector<Word> appleWords(
+    const std::vector<WordMark>& marks, const QString& text, qsizetype offset, double duration);
 
 // Marks of the spoken text as marks of the written one.
 std::vector<WordMark> writtenMarks(const std::vector<WordMark>& marks, const SpokenText& text);

@@ -9,7 +9,7 @@
 
 // A word of the text with its time in its sentence's audio, in seconds.
 struct Word {
-    TextRange range;        // in the whole text
+    TextRange range;     // in the whole text
     double start = 0;
     double end = 0;
 
@@ -20,12 +20,12 @@ struct Word {
 // sentence, with trailing spaces and line breaks.
 struct Sentence {
     QString text;
-    qsizetype offset = 0;   // of the slice in the whole text
+    qsizetype offset = 0;     // of the slice in the whole text
 
     std::optional<QString> audioPath {};
     std::vector<Word> words {};
-    double duration = 0;    // of the audio, in seconds
-    bool failed = false;    // rendering gave no audio
+    double duration = 0;     // of the audio, in seconds
+    bool failed = false;     // rendering gave no audio
 
     TextRange range() const { return { offset, text.size() }; }
 

@@ -15,7 +15,8 @@ std::optional<LanguagePref> voiceFor(const std::optional<QString>& code, const S
         return std::nullopt;
     if (!task.builtInVoices || declared->provider == Provider::Apple)
         return *declared;
-    return LanguagePref { declared->code, Provider::Apple, ProviderRegistry::bestAppleVoice(declared->code).value_or(QString()) };
+    return LanguagePref { declared->code, Provider::Apple,
+        ProviderRegistry::bestAppleVoice(declared->code).value_or(QString()) };
 }
 
 bool store(const AudioRun& run, RenderedSentence& rendered)
@@ -34,7 +35,8 @@ RenderedSentence render(const SentenceTask& task)
 {
     RenderedSentence rendered;
     const QString& text = task.texts[task.index];
-    const std::vector<LanguageRun> runs = ReadingVoices::runs(task.index, task.texts, task.languages, task.held, task.readAs);
+    const std::vector<LanguageRun> runs =
+        ReadingVoices::runs(task.index, task.texts, task.languages, task.held, task.readAs);
     if (const auto whole = ReadingVoices::wholeSentenceVoice(text, runs, task.held)) {
         const auto spoken = RunSynthesizer::synthesize(text, task.offset, *whole, true);
         if (spoken && store(*spoken, rendered))

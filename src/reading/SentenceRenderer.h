@@ -11,7 +11,7 @@
 // All that it takes to render one sentence away from its reading.
 struct SentenceTask {
     std::vector<QString> texts;     // the sentence, with the neighbours that may decide its language
-    size_t index = 0;               // of the sentence among them
+    size_t index = 0;     // of the sentence among them
     qsizetype offset = 0;
     std::vector<LanguagePref> languages;
     std::optional<LanguagePref> held;
@@ -20,10 +20,10 @@ struct SentenceTask {
 };
 
 struct RenderedSentence {
-    std::optional<QString> audioPath;   // none: nothing could be spoken
+    std::optional<QString> audioPath;     // none: nothing could be spoken
     std::vector<Word> words;
     double duration = 0;
-    bool skippedText = false;           // some of it is in no declared language
+    bool skippedText = false;     // some of it is in no declared language
 };
 
 // Blocks for as long as the voices take: never on the main thread.

@@ -153,7 +153,7 @@ void SpeechPlayer::finished()
 {
     stop();
     m_heldTime = duration();
-    if (const std::function<void()> finish = onFinish)      // which may end this player
+    if (const std::function<void()> finish = onFinish)     // which may end this player
         finish();
 }
 

@@ -17,7 +17,7 @@ public:
     double duration() const { return m_sound->seconds(); }
 
     double rate() const;
-    void setRate(double rate);          // also while it plays
+    void setRate(double rate);     // also while it plays
 
     double volume() const;
     void setVolume(double volume);
@@ -27,7 +27,7 @@ public:
     void setCurrentTime(double seconds);
 
     bool isPlaying() const { return m_isPlaying; }
-    bool play();                        // false when the sound output does not answer
+    bool play();     // false when the sound output does not answer
     void pause();
     void stop();
 
@@ -50,6 +50,6 @@ private:
     const std::shared_ptr<Controls> m_controls;
     std::shared_ptr<Passage> m_passage;
     std::unique_ptr<platform::AudioOutput> m_output;
-    double m_heldTime = 0;              // the playhead while nothing plays
+    double m_heldTime = 0;     // the playhead while nothing plays
     bool m_isPlaying = false;
 };

@@ -9,7 +9,7 @@ using UnitTests::check;
 namespace {
 
 using Verdict = MenuBarOverflow::Verdict;
-using Looks = std::vector<bool>;        // hidden or not
+using Looks = std::vector<bool>;     // hidden or not
 
 const size_t kLooks = MenuBarOverflow::kSampleTimes.size();
 

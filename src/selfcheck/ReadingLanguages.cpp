@@ -21,24 +21,31 @@ const LanguagePref kKorean { "ko-KR", Provider::Supertonic, "st_ko_F2" };
 const LanguagePref kOtherKorean { "ko-KR", Provider::Supertonic, "st_ko_F3" };
 const Languages kBoth { kEnglish, kKorean };
 
-const QString kDesignMeeting = "I met with the design team this morning to go over the launch plan. 김민준 said the onboarding screens "
-                               "still need another pass before Friday. We agreed to ship the beta next week and collect feedback from "
-                               "the first users.";
-const QString kForecast = "The quarterly numbers came in higher than expected. We will walk through them at the 회의 on Thursday "
-                          "afternoon. Please bring any questions you have about the forecast.";
+const QString kDesignMeeting =
+    "I met with the design team this morning to go over the launch plan. 김민준 said the onboarding screens "
+    "still need another pass before Friday. We agreed to ship the beta next week and collect feedback from "
+    "the first users.";
+const QString kForecast =
+    "The quarterly numbers came in higher than expected. We will walk through them at the 회의 on Thursday "
+    "afternoon. Please bring any questions you have about the forecast.";
 const QString kKoreanNote = "오늘 meeting은 3시에 시작해요. 자료는 Notion에 올려 두었으니 미리 확인해 주세요.";
-const QString kRent = "Rent is due on Friday. 임대료는 금요일까지 내야 합니다. The landlord asked for a bank transfer. 계좌번호는 문자로 보내 "
-                      "준대요.";
-const QString kGrandmother = "My grandmother calls every Sunday. She always asks \"밥은 먹고 다니니?\" before anything else. It means she "
-                             "wants to know if I am eating well. I love that about her.";
-const QString kAttendees = "Attendees for Thursday's planning session:\n- 김민준\n- 이서연\n- 박지훈\nAgenda: review the launch checklist, "
-                           "assign owners for the open items, and agree on the date.";
-const QString kVendor = "Our team met the vendor today. They quoted a lower price than last year. We want a second quote anyway. The "
-                        "contract runs for two years. Legal will review it next week. 계약서는 다음 주에 법무팀이 검토할 예정입니다. Finance signs "
-                        "off after that. We hope to close by the end of the month.";
-const QString kLinks = "회의 자료는 아래 링크에 올려 두었습니다.\n"
-                       "https://docs.example.com/document/d/1aB2cD3eF4gH5iJ6kL7mN8oP9qR0sT/edit?usp=sharing&tab=t0\n010-1234-5678\n"
-                       "문의 사항은 위 번호로 연락 주세요.";
+const QString kRent =
+    "Rent is due on Friday. 임대료는 금요일까지 내야 합니다. The landlord asked for a bank transfer. 계좌번호는 문자로 보내 "
+    "준대요.";
+const QString kGrandmother =
+    "My grandmother calls every Sunday. She always asks \"밥은 먹고 다니니?\" before anything else. It means she "
+    "wants to know if I am eating well. I love that about her.";
+const QString kAttendees =
+    "Attendees for Thursday's planning session:\n- 김민준\n- 이서연\n- 박지훈\nAgenda: review the launch checklist, "
+    "assign owners for the open items, and agree on the date.";
+const QString kVendor =
+    "Our team met the vendor today. They quoted a lower price than last year. We want a second quote anyway. The "
+    "contract runs for two years. Legal will review it next week. 계약서는 다음 주에 법무팀이 검토할 예정입니다. Finance signs "
+    "off after that. We hope to close by the end of the month.";
+const QString kLinks =
+    "회의 자료는 아래 링크에 올려 두었습니다.\n"
+    "https://docs.example.com/document/d/1aB2cD3eF4gH5iJ6kL7mN8oP9qR0sT/edit?usp=sharing&tab=t0\n010-1234-5678\n"
+    "문의 사항은 위 번호로 연락 주세요.";
 const QString kCrash = "어제 MacBook Pro 업데이트하고 나서 Chrome이랑 Notion이 계속 튕겨요.";
 
 std::vector<QString> sentences(const QString& text)
@@ -91,7 +98,8 @@ void numbersInSentences()
         { "a number glued to Hangul goes with it (3개)", "I bought 3개 of them at the market yesterday.",
             { "[en-US] I bought ", "[ko-KR] 3개 ", "[en-US] of them at the market yesterday." } },
         { "a sentence opening on a number keeps it", "2번째 줄을 보세요.", { "[ko-KR] 2번째 줄을 보세요." } },
-        { "spaced digits inside English stay English", "Order 4635 373 456 shipped.", { "[en-US] Order 4635 373 456 shipped." } },
+        { "spaced digits inside English stay English", "Order 4635 373 456 shipped.",
+            { "[en-US] Order 4635 373 456 shipped." } },
         { "a number after a space stays with the run before it", "You owe 1,200 dollars by 금요일 오후 5시까지 입니다.",
             { "[en-US] You owe 1,200 dollars by ", "[ko-KR] 금요일 오후 5시까지 입니다." } },
     };
@@ -109,8 +117,8 @@ void numbersInSentences()
     };
     for (const auto& [text, token] : glued) {
         const std::vector<QString> found = runs(text);
-        const bool isWhole = std::any_of(
-            found.begin(), found.end(), [&](const QString& line) { return line.startsWith("[ko-KR]") && line.contains(token); });
+        const bool isWhole = std::any_of(found.begin(), found.end(),
+            [&](const QString& line) { return line.startsWith("[ko-KR]") && line.contains(token); });
         check("a glued number is not split inside (" + token + ")", isWhole, [&] { return described(found); });
     }
 }
@@ -131,22 +139,29 @@ void sentencesWithoutLetters()
     };
     const Case cases[] = {
         { "digits alone after Korean are Korean", afterKorean, 1, kOtherKorean, "ko-KR", declared },
-        { "digits alone before Korean are Korean", { "4635 373 456. ", "계좌번호예요." }, 0, kOtherKorean, "ko-KR", declared },
-        { "digits alone after English are English", { "Please call me back. ", "010-1234-5678." }, 1, kOtherKorean, "en-US", declared },
-        { "digits alone with no neighbours take the held voice's language", { "4635 373 456." }, 0, kOtherKorean, "ko-KR", declared },
-        { "digits alone with no neighbours and no held voice: the first declared", { "4635 373 456." }, 0, {}, "en-US", declared },
+        { "digits alone before Korean are Korean", { "4635 373 456. ", "계좌번호예요." }, 0, kOtherKorean, "ko-KR",
+            declared },
+        { "digits alone after English are English", { "Please call me back. ", "010-1234-5678." }, 1, kOtherKorean,
+            "en-US", declared },
+        { "digits alone with no neighbours take the held voice's language", { "4635 373 456." }, 0, kOtherKorean,
+            "ko-KR", declared },
+        { "digits alone with no neighbours and no held voice: the first declared", { "4635 373 456." }, 0, {}, "en-US",
+            declared },
         { "digits alone after Korean are Korean without a held voice too", afterKorean, 1, {}, "ko-KR", systemKorean },
         { "a list marker takes the item after it", list, 1, {}, "ko-KR", declared },
         { "a list marker with a parenthesis too", list, 3, {}, "ko-KR", declared },
-        { "a list marker after Korean before English is English", { "사과 세 개\n", "2. ", "Pears, two of them.\n" }, 1, {}, "en-US", declared },
+        { "a list marker after Korean before English is English", { "사과 세 개\n", "2. ", "Pears, two of them.\n" }, 1,
+            {}, "en-US", declared },
         { "a sentence with letters is routed as before", afterKorean, 0, kOtherKorean, "ko-KR", declared },
     };
     for (const Case& test : cases) {
         const std::vector<Code> found = codes(Reader::runs(test.index, test.texts, test.over, test.held));
         check(test.name, found == std::vector<Code> { test.expected }, [&] { return described(found); });
     }
-    const auto held = Reader::heldVoice(kOtherKorean, afterKorean[1], Reader::runs(1, afterKorean, declared, kOtherKorean));
-    check("digits alone in a held Korean read stay in st_ko", voiceOf(held) == "st_ko_F3", [&] { return voiceOf(held, "nil"); });
+    const auto held =
+        Reader::heldVoice(kOtherKorean, afterKorean[1], Reader::runs(1, afterKorean, declared, kOtherKorean));
+    check("digits alone in a held Korean read stay in st_ko", voiceOf(held) == "st_ko_F3",
+        [&] { return voiceOf(held, "nil"); });
 }
 
 void heldReadings()
@@ -169,11 +184,15 @@ void heldReadings()
         { "seven English sentences and one Korean one are routed", kVendor, "none", kBoth },
         { "a Korean read with a phone number line and a long URL is held", kLinks, "st_ko_F2", kBoth },
         { "English with a Japanese place name is routed",
-            "We landed in the evening and took the train to 東京駅 before dinner. The hotel was a short walk away.", "none", japanese },
-        { "Japanese with English brand names is held", "今日はMacBookのアップデートをしました。Slackが速くなりました。", "st_ja_F2", japanese },
+            "We landed in the evening and took the train to 東京駅 before dinner. The hotel was a short walk away.",
+            "none", japanese },
+        { "Japanese with English brand names is held", "今日はMacBookのアップデートをしました。Slackが速くなりました。",
+            "st_ja_F2", japanese },
         { "English with a Chinese word is routed",
-            "The meeting is in Shanghai. Our partner calls it 会议室 B on the map. We will be there at nine.", "none", chinese },
-        { "Chinese with an English word is held", "明天的会议上我们会讨论Wi-Fi。请大家准时参加。", "st_zh_F2", chinese },
+            "The meeting is in Shanghai. Our partner calls it 会议室 B on the map. We will be there at nine.", "none",
+            chinese },
+        { "Chinese with an English word is held", "明天的会议上我们会讨论Wi-Fi。请大家准时参加。", "st_zh_F2",
+            chinese },
     };
     for (const auto& [name, text, expected, over] : cases) {
         const QString held = voiceOf(Reader::sharedVoice(sentences(text), over));
@@ -204,12 +223,14 @@ void readAsDecisions()
 {
     check("read as English: a Korean read is routed, not held", !Reader::hold({ kCrash }, kBoth, "en-US").voice);
     const std::vector<Code> crash = codes(Reader::runs(kCrash, kBoth, "en-US"));
-    check("read as English: the Hangul around the English stays Korean", crash == std::vector<Code> { "ko-KR", "en-US", "ko-KR" },
-        [&] { return described(crash); });
+    check("read as English: the Hangul around the English stays Korean",
+        crash == std::vector<Code> { "ko-KR", "en-US", "ko-KR" }, [&] { return described(crash); });
     const std::vector<QString> english = sentences(kDesignMeeting);
-    check("read as Korean: an English read is held in st_ko", voiceOf(Reader::hold(english, kBoth, "ko-KR").voice) == "st_ko_F2");
+    check("read as Korean: an English read is held in st_ko",
+        voiceOf(Reader::hold(english, kBoth, "ko-KR").voice) == "st_ko_F2");
     const std::vector<Code> first = codes(Reader::runs(english.front(), kBoth, "ko-KR"));
-    check("read as Korean: English text goes to Korean", first == std::vector<Code> { "ko-KR" }, [&] { return described(first); });
+    check("read as Korean: English text goes to Korean", first == std::vector<Code> { "ko-KR" },
+        [&] { return described(first); });
 
     struct Case {
         const char* name;
@@ -273,12 +294,14 @@ void changesWhileReading()
 Languages allLanguages()
 {
     Languages languages { kEnglish, kKorean };
-    const std::pair<const char*, const char*> kokoro[] = { { "en-GB", "bf_emma" }, { "es-ES", "ef_dora" }, { "fr-FR", "ff_siwis" },
-        { "it-IT", "if_sara" }, { "pt-BR", "pf_dora" }, { "hi-IN", "hf_alpha" }, { "ja-JP", "jf_alpha" }, { "zh-CN", "zf_xiaobei" } };
+    const std::pair<const char*, const char*> kokoro[] = { { "en-GB", "bf_emma" }, { "es-ES", "ef_dora" },
+        { "fr-FR", "ff_siwis" }, { "it-IT", "if_sara" }, { "pt-BR", "pf_dora" }, { "hi-IN", "hf_alpha" },
+        { "ja-JP", "jf_alpha" }, { "zh-CN", "zf_xiaobei" } };
     for (const auto& [code, voice] : kokoro)
         languages.push_back({ code, Provider::Kokoro, voice });
-    for (const char* code : { "ar-SA", "bg-BG", "cs-CZ", "da-DK", "de-DE", "el-GR", "et-EE", "fi-FI", "hr-HR", "hu-HU", "id-ID", "lt-LT",
-             "lv-LV", "nl-NL", "pl-PL", "pt-PT", "ro-RO", "ru-RU", "sk-SK", "sl-SI", "sv-SE", "tr-TR", "uk-UA", "vi-VN" })
+    for (const char* code : { "ar-SA", "bg-BG", "cs-CZ", "da-DK", "de-DE", "el-GR", "et-EE", "fi-FI", "hr-HR", "hu-HU",
+             "id-ID", "lt-LT", "lv-LV", "nl-NL", "pl-PL", "pt-PT", "ro-RO", "ru-RU", "sk-SK", "sl-SI", "sv-SE", "tr-TR",
+             "uk-UA", "vi-VN" })
         languages.push_back({ code, Provider::Supertonic, "st_" + QString(code).left(2) + "_M1" });
     for (const char* code : { "th-TH", "he-IL", "nb-NO", "ca-ES", "ms-MY" })
         languages.push_back({ code, Provider::Apple, QString("com.apple.voice.compact.") + code + ".x" });
@@ -286,7 +309,8 @@ Languages allLanguages()
 }
 
 // The voices that read a sentence, in order.
-std::vector<QString> voices(const QString& text, const Languages& over, const Code& readAs, const std::optional<LanguagePref>& held)
+std::vector<QString> voices(
+    const QString& text, const Languages& over, const Code& readAs, const std::optional<LanguagePref>& held)
 {
     const std::vector<LanguageRun> runs = Reader::runs(text, over, readAs);
     if (const auto whole = Reader::wholeSentenceVoice(text, runs, held))
@@ -301,9 +325,9 @@ std::vector<QString> voices(const QString& text, const Languages& over, const Co
 
 void keepsItsScript(const QString& prefix, const LanguagePref& language, const Languages& over)
 {
-    static const std::map<QString, QString> greetings { { "ar", "مرحبا" }, { "bg", "Здравей" }, { "el", "Γεια σου" }, { "hi", "नमस्ते" },
-        { "ja", "こんにちは" }, { "ru", "Привет" }, { "uk", "Привіт" }, { "zh", "你好" }, { "th", "สวัสดี" }, { "he", "שלום" },
-        { "ko", "안녕하세요" } };
+    static const std::map<QString, QString> greetings { { "ar", "مرحبا" }, { "bg", "Здравей" }, { "el", "Γεια σου" },
+        { "hi", "नमस्ते" }, { "ja", "こんにちは" }, { "ru", "Привет" }, { "uk", "Привіт" }, { "zh", "你好" },
+        { "th", "สวัสดี" }, { "he", "שלום" }, { "ko", "안녕하세요" } };
     const auto greeting = greetings.find(language.code.left(2));
     if (greeting == greetings.end())
         return;
@@ -312,8 +336,8 @@ void keepsItsScript(const QString& prefix, const LanguagePref& language, const L
         if (chosen == language.code)
             continue;
         const std::vector<LanguageRun> runs = Reader::runs(text, over, chosen);
-        const auto run = std::find_if(
-            runs.begin(), runs.end(), [&](const LanguageRun& candidate) { return candidate.text(text).contains(greeting->second); });
+        const auto run = std::find_if(runs.begin(), runs.end(),
+            [&](const LanguageRun& candidate) { return candidate.text(text).contains(greeting->second); });
         check(prefix + ": its script stays " + language.code + " when " + chosen + " is chosen",
             run != runs.end() && run->code == language.code, [&] { return described(lines(runs, text)); });
     }
@@ -328,8 +352,8 @@ void readAs(const LanguagePref& language)
     const std::vector<QString> texts = sentences(kDesignMeeting);
     const Reader::Hold hold = Reader::hold(texts, over, language.code);
     const QString held = voiceOf(hold.voice, "routed");
-    check(prefix + ": held only in a Supertonic voice", held == (language.provider == Provider::Supertonic ? language.voice : "routed"),
-        [&] { return held; });
+    check(prefix + ": held only in a Supertonic voice",
+        held == (language.provider == Provider::Supertonic ? language.voice : "routed"), [&] { return held; });
     const QString line = hold.logLine().value_or("nil");
     check(prefix + ": the log names it", line.contains("read as " + language.code), [&] { return line; });
 
@@ -350,7 +374,8 @@ void readAs(const LanguagePref& language)
     };
     const QString english = voiceAfterAuto(kDesignMeeting);
     check(prefix + ", then Auto: routed again", english == "routed", [&] { return english; });
-    const QString korean = voiceAfterAuto("회의 자료는 Notion에 올려 두었으니 미리 확인해 주세요. 내일 오전에 다시 이야기해요.");
+    const QString korean =
+        voiceAfterAuto("회의 자료는 Notion에 올려 두었으니 미리 확인해 주세요. 내일 오전에 다시 이야기해요.");
     check(prefix + ", then Auto: a Korean read held again", korean == "st_ko_F2", [&] { return korean; });
 }
 
@@ -379,7 +404,8 @@ void choosableLanguages()
         { "a Supertonic language is choosable", kKorean, {}, false, true },
     };
     for (const auto& [name, language, capability, isInstalled, expected] : cases)
-        check(QString("Read as: ") + name, ProviderRegistry::canSpeakNow(language, capability, isInstalled) == expected);
+        check(
+            QString("Read as: ") + name, ProviderRegistry::canSpeakNow(language, capability, isInstalled) == expected);
 }
 
 }

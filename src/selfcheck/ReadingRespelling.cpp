@@ -83,7 +83,8 @@ void japaneseSentence()
     const auto mark = [&](const QString& part, double start) { return WordMark { find(text.spoken(), part), start }; };
     const std::vector<WordMark> marks = RunSynthesizer::writtenMarks(
         { mark(katakana.left(3), 1.0), mark(katakana.right(4) + "に", 1.3), mark("読み上げ", 1.8) }, text);
-    const std::vector<WordMark> expected { { find(text.written(), kName + "に"), 1.0 }, { find(text.written(), "読み上げ"), 1.8 } };
+    const std::vector<WordMark> expected { { find(text.written(), kName + "に"), 1.0 },
+        { find(text.written(), "読み上げ"), 1.8 } };
     check("marks come back as the written words, one per word", marks == expected, [&] {
         QStringList found;
         for (const WordMark& one : marks)
@@ -94,7 +95,8 @@ void japaneseSentence()
 
 void occurrences()
 {
-    const SpokenText text("👍 Quorvane and Lackawanna, then Quorvane.", { { "lackawanna", "lack uh wah nuh" }, { kName, kShort } });
+    const SpokenText text(
+        "👍 Quorvane and Lackawanna, then Quorvane.", { { "lackawanna", "lack uh wah nuh" }, { kName, kShort } });
     check("every occurrence, any case, longer and shorter respellings",
         text.spoken() == "👍 " + kShort + " and lack uh wah nuh, then " + kShort + ".", [&] { return text.spoken(); });
     const TextRange then = text.writtenRange(find(text.spoken(), "then"));
@@ -117,10 +119,13 @@ void occurrences()
     };
     const QString addresses = "Write to help@quorvane.example, see quorvane.example/read or www.quorvane.test. ";
     const Case cases[] = {
-        { "whole words only", "Quorvanes, Quorvane2, xQuorvane", { { kName, kShort } }, "Quorvanes, Quorvane2, xQuorvane" },
-        { "a longer term wins over a shorter one inside it, whatever the order given", "Quorvane Pro를 써요. Quorvane도요.",
-            { { kName, hangul }, { kName + " Pro", hangul + " 프로" } }, hangul + " 프로를 써요. " + hangul + "도요." },
-        { "an email address or a URL is left as written", addresses + kName + ".", { { kName, kShort } }, addresses + kShort + "." },
+        { "whole words only", "Quorvanes, Quorvane2, xQuorvane", { { kName, kShort } },
+            "Quorvanes, Quorvane2, xQuorvane" },
+        { "a longer term wins over a shorter one inside it, whatever the order given",
+            "Quorvane Pro를 써요. Quorvane도요.", { { kName, hangul }, { kName + " Pro", hangul + " 프로" } },
+            hangul + " 프로를 써요. " + hangul + "도요." },
+        { "an email address or a URL is left as written", addresses + kName + ".", { { kName, kShort } },
+            addresses + kShort + "." },
     };
     for (const auto& [name, text, respellings, spoken] : cases) {
         const SpokenText respelled(text, respellings);
@@ -131,10 +136,11 @@ void occurrences()
 void productName()
 {
     const Says japanese = says("ja");
-    check("the product's name, where it was measured wrong", japanese.at(kName) == productSay("ja") && !says("zh").contains(kName),
-        [&] { return described(japanese); });
+    check("the product's name, where it was measured wrong",
+        japanese.at(kName) == productSay("ja") && !says("zh").contains(kName), [&] { return described(japanese); });
     const QString english = productSay("en");
-    check("English voices say the name " + english, says("en").at(kName) == english, [&] { return described(says("en")); });
+    check("English voices say the name " + english, says("en").at(kName) == english,
+        [&] { return described(says("en")); });
 
     const SpokenText text("I let Quorvane read it.", SpokenText::respellings("en-US", {}));
     check("and the respelling's marks light the written word",
@@ -154,7 +160,8 @@ void ownEntries()
     check("an entry for a language reaches that language only, over the product table",
         says("it")[kName] == kName + "e" && says("ko")["Jiwoo"] == "지우" && !says("en").contains("Jiwoo")
             && says("ja")[kName] != kName + "e");
-    const std::vector<Respelling> korean = SpokenText::respellings("ko", { { kName + " Pro", productSay("ko") + " 프로", "ko" } });
+    const std::vector<Respelling> korean =
+        SpokenText::respellings("ko", { { kName + " Pro", productSay("ko") + " 프로", "ko" } });
     check("respellings come longest term first", korean.size() == 2 && korean.front().term == kName + " Pro");
 }
 

@@ -3,11 +3,13 @@
 #include "foundation/EventTapThread.h"
 #include "foundation/L10n.h"
 
-AccessibilityAlert::AccessibilityAlert(std::function<bool()> trusted, const void* sender, std::function<void()> onChange)
+AccessibilityAlert::AccessibilityAlert(
+    std::function<bool()> trusted, const void* sender, std::function<void()> onChange)
     : m_trusted(std::move(trusted))
     , m_onChange(std::move(onChange))
     , m_missing(!m_trusted())
-    , m_dropped(platform::observe(kEventTapsDropped, [this] { refresh(); }, sender))
+    , m_dropped(platform::observe(
+          kEventTapsDropped, [this] { refresh(); }, sender))
 {
 }
 

@@ -12,7 +12,8 @@ class AccessibilityAlert {
 public:
     // Looks again whenever taps are dropped; with a sender, only when that one says so. `onChange` is called after each
     // look but the first.
-    AccessibilityAlert(std::function<bool()> trusted, const void* sender = nullptr, std::function<void()> onChange = {});
+    AccessibilityAlert(
+        std::function<bool()> trusted, const void* sender = nullptr, std::function<void()> onChange = {});
 
     bool missing() const { return m_missing; }
     void refresh();

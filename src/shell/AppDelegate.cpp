@@ -44,7 +44,8 @@ std::optional<LanguagePref> languageFor(const QString& voice, const std::vector<
 
     const QStringList pieces = voice.split('_');
     if (pieces.size() == 3 && pieces[0] == "st") {
-        const auto same = std::ranges::find_if(declared, [&](const auto& entry) { return entry.code.startsWith(pieces[1]); });
+        const auto same =
+            std::ranges::find_if(declared, [&](const auto& entry) { return entry.code.startsWith(pieces[1]); });
         return LanguagePref { same == declared.end() ? pieces[1] : same->code, Provider::Supertonic, voice };
     }
     if (pieces.size() == 2 && pieces[0].size() == 2)
@@ -103,7 +104,9 @@ void AppDelegate::launch(const StartArguments& arguments)
 {
     Log::write("app: started " + platform::bundle::version() + (kIsReleaseVariant ? ", release" : ", dev"));
 
-    const auto observe = [this](const QString& name, auto task) { m_observations.push_back(platform::observe(name, task)); };
+    const auto observe = [this](const QString& name, auto task) {
+        m_observations.push_back(platform::observe(name, task));
+    };
     observe(kVoiceCatalogChanged, [this] { refreshHome(); });
     observe(HistoryStore::kDidChange, [this] { refreshHome(); });
     VoiceCatalog::shared().refresh();
@@ -178,12 +181,12 @@ void AppDelegate::quit()
     m_reading.end();
     if (m_frameTimer)
         save();
-    platform::endProcess(0);        // at once: a worker may be busy for long, and what it holds ends with the process
+    platform::endProcess(0);     // at once: a worker may be busy for long, and what it holds ends with the process
 }
 
 // Settings
 
-template <typename Value> void AppDelegate::push(Value Prefs::* field, const Value& value)
+template <typename Value> void AppDelegate::push(Value Prefs::*field, const Value& value)
 {
     Prefs next = m_prefs;
     next.*field = value;
@@ -295,7 +298,7 @@ void AppDelegate::connectHome()
     m_panel.bar().settingsButton().hide();
 
     for (VoicePickerButton* picker : { &m_panel.bar().voicePicker(), &home.voicePicker() }) {
-        const auto declared = [this](QString LanguagePref::* field) {
+        const auto declared = [this](QString LanguagePref::*field) {
             VoicePickerButton::Codes values;
             std::ranges::transform(m_prefs.languages, std::back_inserter(values), field);
             return values;
@@ -343,13 +346,14 @@ std::optional<QRectF> AppDelegate::savedFrame(Mode mode) const
 {
     constexpr double kLeastWidth = 200, kLeastHeight = 120;
     const auto frame = FrameText::frame(mode == Mode::Home ? m_prefs.homeFrame : m_prefs.panelFrame);
-    const bool isUsable = frame && frame->width() > kLeastWidth && frame->height() > kLeastHeight && isOnSomeScreen(*frame);
+    const bool isUsable =
+        frame && frame->width() > kLeastWidth && frame->height() > kLeastHeight && isOnSomeScreen(*frame);
     return isUsable ? frame : std::nullopt;
 }
 
 void AppDelegate::rememberFrame(Mode mode, const QRectF& frame)
 {
-    constexpr double kQuiet = 0.5;      // a drag reports many frames; the last one is saved
+    constexpr double kQuiet = 0.5;     // a drag reports many frames; the last one is saved
     (mode == Mode::Home ? m_prefs.homeFrame : m_prefs.panelFrame) = FrameText::text(frame);
     m_frameTimer = std::make_unique<platform::RepeatingTimer>(kQuiet, [this] { save(); });
 }
@@ -370,8 +374,8 @@ std::vector<MenuItem> AppDelegate::menuItems()
     MenuItem separator = MenuItem::separator();
     StatusMenu::showAccessibilityRow(accessibility, separator, !m_alert.missing());
 
-    const QString reading = Supervisor::shared().reading().message().value_or(
-        TTSClient::isUp() ? L("Reading warm") : L("Reading idle"));
+    const QString reading =
+        Supervisor::shared().reading().message().value_or(TTSClient::isUp() ? L("Reading warm") : L("Reading idle"));
     const auto rows = StatusMenu::statusRows({ {}, reading }, m_hotkey.isActive(), m_prefs.dictationEnabled, m_prefs);
     return {
         accessibility,
@@ -442,7 +446,8 @@ void AppDelegate::grantAccessibility()
     const auto problem = accessibilityProblem();
     if (!problem)
         return;
-    auto* alert = new QMessageBox(QMessageBox::Information, {}, L("Accessibility permission missing"), QMessageBox::Ok, &m_panel);
+    auto* alert =
+        new QMessageBox(QMessageBox::Information, {}, L("Accessibility permission missing"), QMessageBox::Ok, &m_panel);
     alert->setAttribute(Qt::WA_DeleteOnClose);
     alert->setInformativeText(*problem);
     alert->show();

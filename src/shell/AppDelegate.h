@@ -33,7 +33,7 @@ public:
 private:
     // Changes a setting: the only way to do so.
     void push(const Prefs& next);
-    template <typename Value> void push(Value Prefs::* field, const Value& value);
+    template <typename Value> void push(Value Prefs::*field, const Value& value);
     void save();
     Prefs readingPrefs() const;
     void seedLanguages();
@@ -72,8 +72,8 @@ private:
     AccessibilityAlert m_alert;
     Hotkey m_hotkey;
     bool m_shortcutWorks = false;
-    std::optional<QString> m_shortcutNote;      // why the read shortcut is not what the user set
-    StatusItem m_statusItem;                    // its menu tells of all the above
+    std::optional<QString> m_shortcutNote;     // why the read shortcut is not what the user set
+    StatusItem m_statusItem;     // its menu tells of all the above
 
     std::unique_ptr<platform::RepeatingTimer> m_trustTimer;
     std::unique_ptr<platform::RepeatingTimer> m_frameTimer;

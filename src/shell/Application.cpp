@@ -9,8 +9,8 @@
 #include "foundation/AppPaths.h"
 #include "panel/ControlStyle.h"
 #include "platform/Bundle.h"
-#include "platform/Termination.h"
 #include "platform/SingleInstance.h"
+#include "platform/Termination.h"
 #include "shell/AppDelegate.h"
 
 int runApplication(int argc, char** argv)

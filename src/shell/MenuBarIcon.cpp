@@ -7,8 +7,8 @@ namespace {
 
 // All measures are those of an icon 18 points high, y downwards.
 constexpr double kUnits = 18;
-constexpr double kDisc = 10;                    // diameter of the sign at the top right
-constexpr double kGap = kUnits * 0.07;          // that is cleared around it
+constexpr double kDisc = 10;     // diameter of the sign at the top right
+constexpr double kGap = kUnits * 0.07;     // that is cleared around it
 constexpr double kExtraWidth = 5 * 1.9;
 constexpr double kHalfStrength = 0.5;
 
@@ -33,7 +33,8 @@ QPainterPath tile()
 {
     QPainterPath square;
     square.addRoundedRect(QRectF(0.5, 0.5, 17, 17), 4.5, 4.5);
-    return square.subtracted(QTransform().translate(9, 9).scale(0.8, 0.8).translate(-8.45, -8.65).map(quotationMarks()));
+    return square.subtracted(
+        QTransform().translate(9, 9).scale(0.8, 0.8).translate(-8.45, -8.65).map(quotationMarks()));
 }
 
 QPainterPath disc(const QPointF& center, double radius)
@@ -47,7 +48,8 @@ QPainterPath disc(const QPointF& center, double radius)
 QPainterPath arrow()
 {
     QPainterPath path;
-    path.addPolygon(QPolygonF { { -0.6, -2.8 }, { 0.6, -2.8 }, { 0.6, 0.2 }, { 2.3, 0.2 }, { 0, 2.8 }, { -2.3, 0.2 }, { -0.6, 0.2 } });
+    path.addPolygon(QPolygonF {
+        { -0.6, -2.8 }, { 0.6, -2.8 }, { 0.6, 0.2 }, { 2.3, 0.2 }, { 0, 2.8 }, { -2.3, 0.2 }, { -0.6, 0.2 } });
     path.closeSubpath();
     return path;
 }

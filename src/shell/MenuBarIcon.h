@@ -11,7 +11,8 @@ enum class MenuBarState { Idle, Listening, Processing };
 // sign of a waiting update or of something that needs attention.
 class MenuBarIcon {
 public:
-    explicit MenuBarIcon(double size = 18, MenuBarState state = MenuBarState::Idle, bool badge = false, bool alert = false);
+    explicit MenuBarIcon(
+        double size = 18, MenuBarState state = MenuBarState::Idle, bool badge = false, bool alert = false);
 
     QSizeF size() const;
 

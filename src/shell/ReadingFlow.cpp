@@ -199,7 +199,7 @@ void ReadingFlow::renderAgain()
     m_cleaned = Markdown::parse(m_source, prefs.renderMarkdown);
     m_panel.setContent(m_cleaned.display);
     lightSentence();
-    lightWord();        // also brings a paused reading's place back into view
+    lightWord();     // also brings a paused reading's place back into view
 }
 
 void ReadingFlow::lightWord()

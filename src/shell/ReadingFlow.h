@@ -20,7 +20,7 @@ public:
     ReadingFlow(OverlayPanel& panel, std::function<Prefs()> settings);
     ~ReadingFlow();
 
-    std::function<void()> onHeard;      // sound began
+    std::function<void()> onHeard;     // sound began
     std::function<void()> onChange;     // it plays, pauses or has ended
 
     void readSelection();
@@ -58,10 +58,10 @@ private:
     QString m_source;
     CleanedText m_cleaned;
     std::unique_ptr<Reader> m_reader;
-    std::optional<QString> m_readAs;            // chosen in the panel; lasts until it is changed there
-    std::optional<TextRange> m_word;            // that is heard, in the spoken text
+    std::optional<QString> m_readAs;     // chosen in the panel; lasts until it is changed there
+    std::optional<TextRange> m_word;     // that is heard, in the spoken text
     std::optional<TextRange> m_sentence;
-    std::optional<QString> m_note;              // what went wrong
+    std::optional<QString> m_note;     // what went wrong
     bool m_heard = false;
     bool m_finished = false;
 };

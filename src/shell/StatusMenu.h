@@ -14,7 +14,7 @@ class QMenu;
 // One entry of the status menu, as a value: the desktop draws the menu.
 struct MenuItem {
     struct Action {
-        QString name;                   // "grantAccessibility"
+        QString name;     // "grantAccessibility"
         std::function<void()> call;
     };
 
