@@ -253,6 +253,14 @@ void AppDelegate::chooseVoice(const QString& id)
     next.declare(languages);
     m_runVoice.reset();
     push(next);
+    m_reading.applyLanguages();     // also when only this run had another voice
+}
+
+void AppDelegate::chooseSpeed(double speed)
+{
+    m_runSpeed.reset();
+    push(&Prefs::speed, speed);
+    m_reading.applySpeed();
 }
 
 void AppDelegate::changeTextSize(double step)
@@ -272,7 +280,7 @@ void AppDelegate::connectPanel()
     m_panel.onNext = [this] { m_reading.skip(1); };
     m_panel.onSeekChar = [this](qsizetype index) { m_reading.seek(index); };
     m_panel.onReadAs = [this](const std::optional<QString>& code) { m_reading.readAs(code); };
-    m_panel.onSpeed = [this](double speed) { push(&Prefs::speed, speed); };
+    m_panel.onSpeed = [this](double speed) { chooseSpeed(speed); };
     m_panel.onVoice = [this](const QString& voice) { chooseVoice(voice); };
     m_panel.onTextSize = [this](double step) { changeTextSize(step); };
     m_panel.onFollowToggle = [this](bool on) { push(&Prefs::followAlong, on); };
@@ -291,7 +299,7 @@ void AppDelegate::connectHome()
     home.onGrant = [this](HomeView::Permission) { grantAccessibility(); };
     home.onQuit = [this] { quit(); };
     home.onVoice = [this](const QString& voice) { chooseVoice(voice); };
-    home.onSpeed = [this](double speed) { push(&Prefs::speed, speed); };
+    home.onSpeed = [this](double speed) { chooseSpeed(speed); };
 
     // There is no settings window yet.
     home.settingsButton().hide();

@@ -47,6 +47,7 @@ private:
     void rememberFrame(OverlayPanel::Mode mode, const QRectF& frame);
 
     void chooseVoice(const QString& id);
+    void chooseSpeed(double speed);
     void useForThisRun(const std::optional<QString>& voice, const std::optional<double>& speed);
     void changeTextSize(double step);
 
