@@ -1,6 +1,7 @@
 #include "shell/ReadingFlow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QApplication>
 
@@ -25,7 +26,10 @@ ReadingFlow::~ReadingFlow() = default;
 
 void ReadingFlow::readSelection()
 {
+    if (std::exchange(m_isCapturing, true))
+        return;     // the main loop turns meanwhile, and the user may ask again
     const std::optional<QString> selected = Selection::capture();
+    m_isCapturing = false;
     if (selected && !selected->isEmpty())
         read(*selected);
     else
@@ -116,6 +120,7 @@ void ReadingFlow::end()
         m_reader->deleteAudio();
         m_reader.reset();
     }
+    m_word.reset();
     m_sentence.reset();
     m_note.reset();
     m_heard = false;
