@@ -12,6 +12,7 @@
 #include <QWindow>
 
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/Fonts.h"
 #include "platform/Desktop.h"
 
@@ -128,8 +129,7 @@ void AppWindow::place(const QRect& wanted)
 
 void AppWindow::reportFrame()
 {
-    if (onFrame)
-        onFrame(frame());
+    tell(onFrame, frame());
 }
 
 void AppWindow::setResizable(bool resizable)
@@ -250,8 +250,7 @@ void AppWindow::closeEvent(QCloseEvent* event)
     if (shouldClose && !shouldClose())
         return event->ignore();
     event->accept();
-    if (onClosed)
-        onClosed();
+    tell(onClosed);
 }
 
 Qt::Edges AppWindow::edgesAt(const QPointF& point) const

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "panel/BusyBanner.h"
 #include "panel/HomeView.h"
 #include "panel/Label.h"
@@ -72,10 +73,7 @@ OverlayPanel::OverlayPanel()
         dismiss();
         return false;
     };
-    onClosed = [this] {
-        if (onClose)
-            onClose();
-    };
+    onClosed = [this] { tell(onClose); };
     onFrame = [this](const QRectF& frame) { frameChanged(frame); };
     updateSizeButton();
     showFollowing();
@@ -105,10 +103,7 @@ void OverlayPanel::buildReading()
     m_busy->raise();
     m_reading->setFocusProxy(m_text);
 
-    m_text->onClickChar = [this](qsizetype index) {
-        if (onSeekChar)
-            onSeekChar(index);
-    };
+    m_text->onClickChar = [this](qsizetype index) { tell(onSeekChar, index); };
     m_text->onUserScrolled = [this] {
         m_follow.userScrolled();
         showFollowing();
@@ -123,8 +118,7 @@ void OverlayPanel::setMode(Mode mode, bool animated)
 {
     if (mode == m_mode)
         return;
-    if (onModeFrameChange)
-        onModeFrameChange(m_mode, frame());
+    tell(onModeFrameChange, m_mode, frame());
 
     const bool returnsToCard = mode == Mode::Home && m_homeUnderneath;
     m_homeUnderneath = mode == Mode::Reading && isVisible() && platform::desktop::isOnCurrentDesktop(*this);
@@ -195,8 +189,7 @@ void OverlayPanel::toggleSize()
 void OverlayPanel::frameChanged(const QRectF& frame)
 {
     updateSizeButton();
-    if (onFrameChange)
-        onFrameChange(frame);
+    tell(onFrameChange, frame);
 }
 
 void OverlayPanel::updateSizeButton()
@@ -217,16 +210,11 @@ void OverlayPanel::dismiss()
 {
     if (m_mode == Mode::Home || !m_homeUnderneath)
         orderOut();
-    if (onClose)
-        onClose();
+    tell(onClose);
 }
 
 void OverlayPanel::keyPressEvent(QKeyEvent* event)
 {
-    const auto tell = [](const std::function<void()>& action) {
-        if (action)
-            action();
-    };
     switch (event->key()) {
     case Qt::Key_Space:
         return tell(onPlayToggle);
@@ -287,8 +275,7 @@ void OverlayPanel::setFollowing(bool on)
 void OverlayPanel::followToggled(bool on)
 {
     setFollowing(on);
-    if (onFollowToggle)
-        onFollowToggle(on);
+    tell(onFollowToggle, on);
 }
 
 void OverlayPanel::revealSpoken()

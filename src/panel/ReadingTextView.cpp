@@ -9,6 +9,7 @@
 #include <QPainterPath>
 #include <QScrollBar>
 
+#include "foundation/Tell.h"
 #include "panel/Appearances.h"
 #include "panel/ReadingTextAccess.h"
 #include "panel/SlimScrollBar.h"
@@ -53,7 +54,7 @@ ReadingTextView::ReadingTextView(QWidget* parent)
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
         if (verticalScrollBar()->isSliderDown()) {
             m_motion.stop();
-            userScrolled();
+            tell(onUserScrolled);
         }
     });
 }
@@ -276,16 +277,10 @@ void ReadingTextView::reveal(const TextRange& range)
     m_motion.moveTo(std::round(top - kReadingHeight * viewport()->height()), isVisible());
 }
 
-void ReadingTextView::userScrolled()
-{
-    if (onUserScrolled)
-        onUserScrolled();
-}
-
 void ReadingTextView::scroll(double distance)
 {
     m_motion.moveBy(distance);
-    userScrolled();
+    tell(onUserScrolled);
 }
 
 void ReadingTextView::wheelEvent(QWheelEvent* event)

@@ -74,7 +74,6 @@ private:
     void updateRange();
     void settle();
     void scroll(double distance);     // as the user wishes
-    void userScrolled();
 
     std::unique_ptr<TextLayout> m_layout;
     ScrollMotion m_motion;
