@@ -1,10 +1,8 @@
 #include <algorithm>
 #include <cstdio>
 
-#include <QComboBox>
 #include <QJsonArray>
 #include <QJsonObject>
-#include <QStandardItemModel>
 
 #include "cli/Await.h"
 #include "cli/Modes.h"
@@ -21,6 +19,7 @@
 #include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/SystemVoices.h"
+#include "panel/PopUpButton.h"
 #include "platform/Http.h"
 #include "platform/MainLoop.h"
 #include "platform/SerialQueue.h"
@@ -72,6 +71,18 @@ QString route(const VoiceUpgrade& upgrade)
     return {};
 }
 
+std::vector<PopUpButton::Item> menuItems(const std::vector<VoiceOption>& voices)
+{
+    std::vector<PopUpButton::Item> items;
+    for (const ProviderRegistry::VoiceSection& section : ProviderRegistry::sections(voices)) {
+        if (section.heading)
+            items.push_back({ .title = *section.heading, .enabled = false });
+        for (const VoiceOption& voice : section.voices)
+            items.push_back({ .title = "  " + voice.label(), .value = voice.id });
+    }
+    return items;
+}
+
 }
 
 int voiceMenu(const Arguments& arguments)
@@ -89,16 +100,18 @@ int voiceMenu(const Arguments& arguments)
         options = VoiceCatalog::shared().pickerOptions({ code, Provider::Kokoro, {} }, true);
     }
 
-    QComboBox popUp;
-    ProviderRegistry::fill(popUp, options, options.empty() ? QString() : options.front().id);
-    print(language->name + " — " + QString::number(popUp.count()) + " menu items");
-    for (int index = 0; index < popUp.count(); ++index) {
-        const QVariant id = popUp.itemData(index);
-        const bool enabled = popUp.model()->flags(popUp.model()->index(index, 0)) & Qt::ItemIsEnabled;
-        print("  " + popUp.itemText(index)
-            + (id.isValid() ? "   [" + id.toString() + "]" : QString("   (heading, enabled=%1)").arg(truth(enabled))));
+    PopUpButton popUp;
+    popUp.setItems(menuItems(options));
+    if (!options.empty())
+        popUp.selectValue(options.front().id);
+    print(language->name + " — " + QString::number(popUp.items().size()) + " menu items");
+    for (const PopUpButton::Item& item : popUp.items()) {
+        print("  " + item.title
+            + (item.value.isValid() ? "   [" + item.value.toString() + "]"
+                                    : QString("   (heading, enabled=%1)").arg(truth(item.enabled))));
     }
-    print("\nselected id: " + ProviderRegistry::selectedVoiceID(popUp).value_or("none"));
+    const QVariant selected = popUp.selectedValue();
+    print("\nselected id: " + (selected.isValid() ? selected.toString() : QString("none")));
     return 0;
 }
 

@@ -14,6 +14,8 @@
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
+#include "foundation/Stopwatch.h"
+#include "foundation/Tell.h"
 #include "platform/LocalConnection.h"
 #include "platform/MainLoop.h"
 #include "platform/Processes.h"
@@ -25,10 +27,9 @@ std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using platform::ChildProcess;
 
-constexpr std::chrono::seconds kStartTimeout { 90 };
+constexpr double kStartTimeout = 90;
 
 // Runs one attempt at a time: who asks while one runs gets its result.
 class SharedAttempt {
@@ -71,18 +72,12 @@ private:
 
 void report(const EngineState& state)
 {
-    platform::onMain([state] {
-        if (onStatus)
-            onStatus(state);
-    });
+    platform::onMain([state] { tell(onStatus, state); });
 }
 
 void report(const std::optional<InstallProgress>& progress)
 {
-    platform::onMain([progress] {
-        if (onInstallProgress)
-            onInstallProgress(progress);
-    });
+    platform::onMain([progress] { tell(onInstallProgress, progress); });
 }
 
 QString pidFile()
@@ -121,8 +116,8 @@ bool serviceIsStarting()
 // Looks every 0.2 s, until `goOn` gives up.
 bool waitForAnswer(const std::function<bool()>& goOn)
 {
-    const Clock::time_point deadline = Clock::now() + kStartTimeout;
-    while (Clock::now() < deadline) {
+    const Stopwatch waiting;
+    while (waiting.seconds() < kStartTimeout) {
         if (isUp())
             return true;
         if (!goOn())

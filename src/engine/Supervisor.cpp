@@ -8,6 +8,7 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
+#include "foundation/Tell.h"
 #include "platform/MainLoop.h"
 #include "platform/Notifications.h"
 #include "recognition/WhisperEngine.h"
@@ -42,10 +43,8 @@ template <typename Value> void Supervisor::change(Value& field, const Value& val
 
 void Supervisor::publish()
 {
-    if (onStatus)
-        onStatus(statusLine());
-    if (onChange)
-        onChange();
+    tell(onStatus, statusLine());
+    tell(onChange);
     platform::post(kEngineStateChanged, this);
 }
 

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include <QComboBox>
-#include <QStandardItemModel>
-
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
 #include "foundation/SystemVoices.h"
@@ -42,28 +39,6 @@ std::vector<VoiceSection> sections(const std::vector<VoiceOption>& voices)
     if (sections.size() == 1)
         sections.front().heading.reset();
     return sections;
-}
-
-void fill(QComboBox& popUp, const std::vector<VoiceOption>& voices, const QString& selecting)
-{
-    popUp.clear();
-    const auto* items = qobject_cast<QStandardItemModel*>(popUp.model());
-    for (const VoiceSection& section : sections(voices)) {
-        if (section.heading) {
-            popUp.addItem(*section.heading);
-            items->item(popUp.count() - 1)->setEnabled(false);
-        }
-        for (const VoiceOption& voice : section.voices)
-            popUp.addItem("  " + voice.label(), voice.id);
-    }
-    if (const int index = popUp.findData(selecting); index >= 0)
-        popUp.setCurrentIndex(index);
-}
-
-std::optional<QString> selectedVoiceID(const QComboBox& popUp)
-{
-    const QVariant id = popUp.currentData();
-    return id.isValid() ? std::optional(id.toString()) : std::nullopt;
 }
 
 std::vector<ReadAsItem> readAsItems(const std::vector<LanguagePref>& declared)

@@ -8,8 +8,6 @@
 #include "foundation/Prefs.h"
 #include "foundation/VoiceModel.h"
 
-class QComboBox;
-
 namespace Providers {
 
 QString pickerHeading(Provider provider);     // "Apple voices", "Advanced voices"
@@ -24,9 +22,6 @@ struct VoiceSection {
     std::vector<VoiceOption> voices;
 };
 std::vector<VoiceSection> sections(const std::vector<VoiceOption>& voices);
-
-void fill(QComboBox& popUp, const std::vector<VoiceOption>& voices, const QString& selecting);
-std::optional<QString> selectedVoiceID(const QComboBox& popUp);
 
 struct ReadAsItem {
     QString code;

@@ -469,7 +469,7 @@ void AppDelegate::refreshGlow()
 
 void AppDelegate::installEngine()
 {
-    const bool isComplete = QFileInfo(kVenvPython).isExecutable() && QFileInfo::exists(kSupportDir + "/.engine-ready");
+    const bool isComplete = TTSClient::isInstalled() && QFileInfo::exists(kSupportDir + "/.engine-ready");
     if (isComplete || kTestHome)
         return;
     platform::inBackground([this] {
