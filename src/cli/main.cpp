@@ -3,6 +3,7 @@
 #include "cli/Modes.h"
 #include "foundation/Log.h"
 #include "panel/ControlStyle.h"
+#include "platform/Desktop.h"
 #include "platform/Processes.h"
 #include "platform/SavedFiles.h"
 #include "shell/Application.h"
@@ -13,7 +14,7 @@ namespace {
 void chooseDisplay()
 {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", qEnvironmentVariableIsEmpty("DISPLAY") ? "offscreen" : "xcb");
+        qputenv("QT_QPA_PLATFORM", platform::desktop::isPresent() ? "xcb" : "offscreen");
 }
 
 }

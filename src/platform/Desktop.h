@@ -7,6 +7,9 @@ class QWidget;
 // The desktop around the program's windows. Main thread only.
 namespace platform::desktop {
 
+// Whether there is one. May be asked before the application is made.
+bool isPresent();
+
 // Wishes to the window manager. They hold for a window not yet shown, too.
 void keepAbove(QWidget& window, bool above);
 void showOnAllDesktops(QWidget& window, bool all);

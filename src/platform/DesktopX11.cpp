@@ -56,6 +56,11 @@ private:
 
 }
 
+bool isPresent()
+{
+    return !qEnvironmentVariableIsEmpty("DISPLAY");
+}
+
 void keepAbove(QWidget& window, bool above)
 {
     // QWidget's own setter would hide a shown window.

@@ -1,4 +1,4 @@
-#include <mutex>
+#include <atomic>
 #include <utility>
 
 #include <QProcess>
@@ -6,6 +6,7 @@
 #include "dictation/HotkeyMonitor.h"
 #include "foundation/EventTapThread.h"
 #include "foundation/Hotkey.h"
+#include "platform/Desktop.h"
 #include "platform/KeyPosting.h"
 #include "platform/KeyReceiver.h"
 #include "platform/Notifications.h"
@@ -96,8 +97,8 @@ void Suites::readShortcut()
     platform::pressKey(kR, kReadFlags);
     check("a new shortcut counts from the next press on", front.typed() == std::vector { kR } && fired == 1);
 
-    // Without a display there is no other program.
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
+    // Without a desktop there is no other program.
+    if (!platform::desktop::isPresent())
         return;
     const auto user = [](const char* does) { QProcess::execute("xdotool", QString(does).split(' ')); };
     fired = 0;
