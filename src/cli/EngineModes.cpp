@@ -4,7 +4,6 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
-#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "engine/EngineExtras.h"
@@ -23,6 +22,7 @@
 #include "platform/Http.h"
 #include "platform/MainLoop.h"
 #include "platform/SerialQueue.h"
+#include "selfcheck/Await.h"
 
 namespace Modes {
 
@@ -30,7 +30,7 @@ namespace {
 
 std::vector<LanguageCapability> discovered()
 {
-    return await<ProviderRegistry::Discovery>([] { return ProviderRegistry::discover(); }).languages;
+    return await([] { return ProviderRegistry::discover(); }).languages;
 }
 
 QString count(const LanguageCapability& language, Provider provider)
@@ -220,7 +220,7 @@ int catalogRefreshTest(const Arguments&)
     ProviderRegistry::setTestGate(gate);
     catalog.refresh();
     platform::turnUntil([&] { return ProviderRegistry::discoveries() > before; }, kPatience);
-    if (!await<bool>([] { return Supervisor::shared().prepareReading(); }))
+    if (!await([] { return Supervisor::shared().prepareReading(); }))
         return fail("engine did not start");
     platform::turnFor(0.5);
     ProviderRegistry::setTestGate(std::nullopt);
@@ -241,8 +241,7 @@ int syncSettings(const Arguments&)
     print("pushed: voice=" + prefs.voice + " speed=" + decimal(prefs.speed)
         + " pronunciations=" + QString::number(prefs.pronunciations().size()));
     platform::turnFor(2);
-    const auto reply =
-        await<platform::HttpReply>([] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
+    const auto reply = await([] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
     print(reply.status == 0 ? "engine not reachable — it will read the file when it next starts"
                             : "engine now reports: " + QString::fromUtf8(reply.body));
     return 0;

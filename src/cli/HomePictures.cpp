@@ -2,7 +2,6 @@
 
 #include <QDir>
 
-#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Pictures.h"
 #include "foundation/PrefsStore.h"
@@ -12,6 +11,7 @@
 #include "panel/UpdateIndicator.h"
 #include "panel/VoicePickerButton.h"
 #include "panel/WindowPicture.h"
+#include "selfcheck/Await.h"
 
 namespace {
 

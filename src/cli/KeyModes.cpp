@@ -1,10 +1,10 @@
 #include <chrono>
-#include <cstdio>
 #include <mutex>
 #include <thread>
 #include <vector>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "dictation/HotkeyMonitor.h"
 #include "foundation/Hotkey.h"
 #include "platform/KeyPosting.h"
@@ -76,7 +76,7 @@ private:
 
 void TapStallTest::say(const QString& line)
 {
-    std::printf("%s\n", qUtf8Printable(line));
+    print(line);
     said += line;
 }
 
@@ -160,7 +160,7 @@ int tapStallTest(const Arguments& arguments)
     TapStallTest test;
     const bool passed = test.run();
     const QString verdict = passed ? "PASS" : "FAIL";
-    std::printf("%s\n", qUtf8Printable(verdict));
+    print(verdict);
     if (const auto path = arguments.value("--out"))
         platform::savedFiles::write(*path, (test.said + QStringList(verdict)).join('\n').toUtf8());
     return passed ? 0 : 1;

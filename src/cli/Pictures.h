@@ -24,7 +24,6 @@ public:
 
     void write(const QImage& picture, const QString& path);
     void failed() { m_written = false; }
-    bool allWritten() const { return m_written; }
 
     // Prints the closing line; the exit status.
     int close() const;

@@ -9,8 +9,3 @@ inline void print(const QString& line)
 {
     std::puts(qUtf8Printable(line));
 }
-
-inline QString truth(bool value)
-{
-    return value ? "true" : "false";
-}

@@ -2,7 +2,6 @@
 #include <cmath>
 #include <set>
 
-#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "cli/Quoted.h"
@@ -15,6 +14,7 @@
 #include "recognition/HeardCheck.h"
 #include "recognition/MixedSpeech.h"
 #include "recognition/WhisperEngine.h"
+#include "selfcheck/Await.h"
 
 namespace {
 
@@ -98,7 +98,7 @@ private:
 int ReadTest::failures()
 {
     describe();
-    await<ProviderRegistry::Discovery>([] { return ProviderRegistry::discover(5); });
+    await([] { return ProviderRegistry::discover(5); });
     m_reading = std::make_unique<RecordedReading>(m_text, m_request.prefs, m_request.readAs);
     print(QString("\n%1 sentence(s)").arg(m_reading->sentences().size()));
     m_reading->play(180);
@@ -231,8 +231,7 @@ void ReadTest::checkRun(const LanguageRun& run)
     const LanguagePref* language = declared(run);
     if (!language)
         return fail("undeclared run " + quoted(text));
-    const auto spoken =
-        await<std::optional<AudioRun>>([&] { return RunSynthesizer::synthesize(text, 0, *language, true); });
+    const auto spoken = await([&] { return RunSynthesizer::synthesize(text, 0, *language, true); });
     if (!spoken || spoken->sound.samples.empty())
         fail("no audio for run " + quoted(text));
 }

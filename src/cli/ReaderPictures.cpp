@@ -4,7 +4,6 @@
 #include <QFile>
 #include <QLayout>
 
-#include "cli/Await.h"
 #include "cli/Modes.h"
 #include "cli/Pictures.h"
 #include "engine/VoiceMenus.h"
@@ -15,6 +14,7 @@
 #include "platform/Unicode.h"
 #include "reading/MDStyle.h"
 #include "reading/Markdown.h"
+#include "selfcheck/Await.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "foundation/BareWord.h"
+#include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/Stopwatch.h"
 #include "platform/Sound.h"
@@ -89,10 +90,9 @@ int align(const Arguments& arguments)
     if (!expected.isEmpty())
         compareWords(expected, words);
 
-    const bool isMonotonic = std::is_sorted(
-        words.begin(), words.end(), [](const TimedText& a, const TimedText& b) { return a.start < b.start; });
+    const bool isMonotonic = std::ranges::is_sorted(words, {}, &TimedText::start);
     const bool isWithin =
-        std::all_of(words.begin(), words.end(), [&](const TimedText& word) { return word.end <= duration + 0.25; });
+        std::ranges::all_of(words, [&](const TimedText& word) { return word.end <= duration + 0.25; });
     print("monotonic=" + truth(isMonotonic) + " within-audio=" + truth(isWithin));
     return isMonotonic && isWithin && !words.empty() ? 0 : 1;
 }
@@ -145,12 +145,8 @@ int detectLanguage(const Arguments& arguments)
     Engine engine;
     engine.warm();
     const Stopwatch watch;
-    const std::optional<WhisperEngine::LanguageGuess> found = engine.detectLanguage(*samples, among, false);
-    WhisperEngine::LanguageGuess guess;
-    guess.code = "nil";
-    guess.declaredP = 0;
-    if (found)
-        guess = *found;
+    const auto guess = engine.detectLanguage(*samples, among, false)
+                           .value_or(WhisperEngine::LanguageGuess { .code = "nil", .declaredP = 0 });
     QString line = QString::asprintf("detected %s (p=%.2f share=%.2f) among [%s] in %.2fs; declared sum %.3f",
         qUtf8Printable(guess.code), double(guess.probability), double(guess.share), qUtf8Printable(among.join(',')),
         watch.seconds(), double(guess.declaredP));

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Numbers.h"
 #include "foundation/SystemVoices.h"
@@ -69,12 +70,11 @@ int failures(const Rendering& rendering, const QString& speed, const char* endin
     if (!rendering.audio()) {
         const QString reason = rendering.result ? std::get<AppleVoiceError>(*rendering.result).description()
                                                 : "timed out with no callback";
-        std::puts(qUtf8Printable("  FAIL " + where + reason));
+        print("  FAIL " + where + reason);
         ++failed;
     }
     if (rendering.late > 0) {
-        std::puts(qUtf8Printable(
-            "       FAIL " + where + QString::number(rendering.late) + " frames arrived after completion"));
+        print("       FAIL " + where + QString::number(rendering.late) + " frames arrived after completion");
         ++failed;
     }
     return failed;
@@ -155,8 +155,8 @@ int appleVoiceTest(const Arguments& arguments)
     const QString flag = "--applevoice-test";
     const QString voice = arguments.text(flag).value_or(ProviderRegistry::bestAppleVoice("ko-KR").value_or(QString()));
     const QString text = arguments.text(flag, 2).value_or("임대료는 금요일까지 내야 합니다.");
-    std::puts(qUtf8Printable("voice: " + voice));
-    std::puts(qUtf8Printable("text:  " + text));
+    print("voice: " + voice);
+    print("text:  " + text);
     const EndSignalTest ending = announcedEnding();
     std::puts("       each against the same run ended by the end buffer, as on macOS 26\n");
 
@@ -188,7 +188,7 @@ int stitchTest(const Arguments&)
     const auto isNear = [](double value, double wanted) { return std::abs(value - wanted) < kTolerance; };
     int failed = 0;
     const auto check = [&](const QString& name, bool passed, const QString& detail) {
-        std::puts(qUtf8Printable(passed ? "  ok   " + name : "  FAIL " + name + " " + detail));
+        print(passed ? "  ok   " + name : "  FAIL " + name + " " + detail);
         failed += passed ? 0 : 1;
     };
 

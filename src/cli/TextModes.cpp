@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "cli/Quoted.h"
 #include "reading/LanguageRouter.h"
 #include "reading/Markdown.h"
@@ -106,7 +107,7 @@ int clean(const Arguments& arguments)
 {
     const std::optional<QString> given = arguments.text("--clean");
     const QString text = given ? *given : standardInput();
-    std::puts(qUtf8Printable(Markdown::parse(text, !arguments.has("--no-markdown")).spoken));
+    print(Markdown::parse(text, !arguments.has("--no-markdown")).spoken);
     return 0;
 }
 

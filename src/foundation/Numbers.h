@@ -9,3 +9,8 @@ inline QString decimal(double number)
     const QString text = QString::number(number, 'g', QLocale::FloatingPointShortest);
     return text.contains('.') || text.contains('e') ? text : text + ".0";
 }
+
+inline QString truth(bool value)
+{
+    return value ? "true" : "false";
+}

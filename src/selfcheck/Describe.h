@@ -9,12 +9,17 @@
 // How failure details write lists and missing values.
 namespace UnitTests {
 
-inline QString described(const std::vector<QString>& texts)
+inline QString described(const QStringList& texts)
 {
     QStringList quoted;
     for (const QString& text : texts)
         quoted += "\"" + text + "\"";
     return "[" + quoted.join(", ") + "]";
+}
+
+inline QString described(const std::vector<QString>& texts)
+{
+    return described(QStringList(texts.begin(), texts.end()));
 }
 
 inline QString described(const std::vector<std::optional<QString>>& texts)

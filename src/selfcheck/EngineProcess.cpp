@@ -12,6 +12,7 @@
 #include "platform/SerialQueue.h"
 #include "platform/Sound.h"
 #include "recognition/WhisperEngine.h"
+#include "selfcheck/Await.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -95,14 +96,9 @@ void Suites::engineStates()
     const platform::Observation changes = platform::observe(
         kEngineStateChanged, [&] { told += supervisor.statusLine().value_or("nothing"); }, &supervisor);
     const auto prepare = [&] {
-        std::optional<bool> prepared;
-        platform::inBackground([&] {
-            const bool loaded = supervisor.prepareDictation();
-            platform::onMainAndWait([&] { prepared = loaded; });
-        });
-        platform::turnUntil([&] { return prepared.has_value(); }, 60);
+        const bool isLoaded = await([&] { return supervisor.prepareDictation(); });
         platform::turnFor(0.1);
-        return prepared.value_or(false);
+        return isLoaded;
     };
     const bool loaded = prepare();
     const qsizetype changesToLoad = told.size();

@@ -10,7 +10,7 @@
 #include "foundation/LanguageList.h"
 #include "platform/Folders.h"
 #include "platform/MainLoop.h"
-#include "platform/SerialQueue.h"
+#include "selfcheck/Await.h"
 #include "selfcheck/FakeEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
@@ -39,17 +39,10 @@ QStringList engineVoices(const QString& code)
     return ids;
 }
 
-void refreshCatalog()
-{
-    const auto refreshed = std::make_shared<bool>(false);
-    VoiceCatalog::shared().refresh([=] { *refreshed = true; });
-    platform::turnUntil([&] { return *refreshed; }, kPatience);
-}
-
 void discovery(FakeEngine& engine)
 {
     engine.answer = [](const QString&) { return FakeEngine::Reply { 200, kLanguages }; };
-    refreshCatalog();
+    awaitVoices();
     const QStringList english = engineVoices("en-US");
     const QStringList japanese = engineVoices("ja-JP");
     check("the best voices come first, and Supertonic hides where Kokoro speaks",
@@ -59,7 +52,7 @@ void discovery(FakeEngine& engine)
     check("a voice that waits for its extra belongs to no language yet", !VoiceCatalog::shared().lookup("jf_alpha"));
 
     engine.answer = [](const QString&) { return FakeEngine::Reply { 200, R"({"languages": {}})" }; };
-    refreshCatalog();
+    awaitVoices();
     check("an answer that is no list leaves the saved one in use",
         VoiceCatalog::shared().listIsCached() && engineVoices("en-US") == english);
 }
@@ -85,13 +78,7 @@ void speechReplies(FakeEngine& engine)
     };
     for (const auto& [name, reply, expected] : cases) {
         engine.speech = reply;
-        std::optional<std::optional<TTSClient::Speech>> answer;
-        platform::inBackground([&] {
-            const std::optional<TTSClient::Speech> speech = TTSClient::synthesize("Hi there", "af_heart");
-            platform::onMainAndWait([&] { answer = speech; });
-        });
-        platform::turnUntil([&] { return answer.has_value(); }, kPatience);
-        const std::optional<TTSClient::Speech> speech = answer.value_or(std::nullopt);
+        const auto speech = await([] { return TTSClient::synthesize("Hi there", "af_heart"); });
         check(name, speech.has_value() == expected.has_value() && (!speech || speech->words.size() == *expected));
     }
 }
@@ -124,7 +111,7 @@ void extras(FakeEngine& engine)
 void adoptedSettings(FakeEngine& engine)
 {
     engine.answer = [](const QString&) { return FakeEngine::Reply { 200, kLanguages }; };
-    refreshCatalog();
+    awaitVoices();
     Prefs mine;
     mine.voice = "bf_emma";
     mine.languages = { { "en-US", Provider::Apple, "espeak.en-us" } };

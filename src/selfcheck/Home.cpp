@@ -6,6 +6,7 @@
 #include "panel/SampleHistory.h"
 #include "panel/SegmentedControl.h"
 #include "panel/WindowPicture.h"
+#include "selfcheck/Describe.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -92,7 +93,7 @@ void eachHistoryUnderItsHeading(const QStringList& labels)
     const qsizetype places[] = { labels.indexOf("Dictations"), labels.indexOf("Take 1"),
         labels.lastIndexOf("Read aloud"), labels.indexOf("A longer reading") };
     check("each history sits under its own heading, Dictations first", places[0] >= 0 && std::ranges::is_sorted(places),
-        [&] { return "[\"" + labels.join("\", \"") + "\"]"; });
+        [&] { return UnitTests::described(labels); });
 }
 
 }

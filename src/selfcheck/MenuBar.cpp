@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "panel/MenuBarOverflow.h"
+#include "selfcheck/Describe.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -67,7 +68,7 @@ void lines()
     const QStringList recovered = logged({ true, false });
     const QStringList hidden = logged(Looks(kLooks, true));
     const QString all = QString::number(kLooks);
-    const auto seen = [](const QStringList& lines) { return [lines] { return "[\"" + lines.join("\", \"") + "\"]"; }; };
+    const auto seen = [](const QStringList& lines) { return [lines] { return UnitTests::described(lines); }; };
 
     check("a visible first look logs that it saw the item",
         first == QStringList { "menu bar: status item visible at look 1" }, seen(first));

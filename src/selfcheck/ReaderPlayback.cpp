@@ -3,23 +3,17 @@
 #include <thread>
 
 #include <QFile>
-#include <QUuid>
 
-#include "platform/Folders.h"
+#include "foundation/Numbers.h"
 #include "platform/MainLoop.h"
-#include "platform/Sound.h"
 #include "reading/Reader.h"
+#include "reading/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
 using UnitTests::check;
 
 namespace {
-
-QString yesOrNo(bool value)
-{
-    return value ? "true" : "false";
-}
 
 class Muted {
 public:
@@ -28,22 +22,6 @@ public:
 
 private:
     const bool m_before = Reader::testMute;
-};
-
-class SilentFile {
-public:
-    explicit SilentFile(double seconds)
-    {
-        constexpr int rate = 24000;
-        if (!platform::writeSound(m_path, { rate, std::vector<float>(size_t(seconds * rate)) }))
-            m_path.clear();
-    }
-    ~SilentFile() { QFile::remove(m_path); }
-    const QString& path() const { return m_path; }
-
-private:
-    QString m_path =
-        platform::temporaryFolder() + "/quorvane-unit-" + QUuid::createUuid().toString(QUuid::WithoutBraces) + ".wav";
 };
 
 // A reading by a system voice, without a sound, and what it reports.
@@ -85,11 +63,11 @@ namespace Suites {
 
 void readerRenderStall()
 {
-    const SilentFile silence(0.4);
-    check("reader stall: silent wav fixture", !silence.path().isEmpty());
+    const std::optional<QString> silence = RunSynthesizer::writeWAV({ 24000, std::vector<float>(9600) });
+    check("reader stall: silent wav fixture", silence.has_value());
     const Muted muted;
     const std::vector<LanguagePref> english { { "en-US", Provider::Kokoro, "af_heart" } };
-    Reader reader({ { "One. ", 0, silence.path() }, { "Two.", 5, silence.path() } }, "af_heart", 1, english);
+    Reader reader({ { "One. ", 0, silence }, { "Two.", 5, silence } }, "af_heart", 1, english);
     int finished = 0;
     reader.onFinish = [&] { ++finished; };
 
@@ -107,10 +85,10 @@ void readerRenderStall()
     reader.togglePause();
     check("reader stall: a play the render never answers fails that sentence, not the app",
         reader.currentSentenceIndex() == 1,
-        [&] { return "still on the stalled player, playing=" + yesOrNo(reader.isPlaying()); });
+        [&] { return "still on the stalled player, playing=" + truth(reader.isPlaying()); });
     platform::turnUntil([&] { return finished > 0; }, 3);
     check("reader stall: reading goes on to the next sentence and finishes", finished == 1 && !reader.isPlaying(),
-        [&] { return "finished=" + QString::number(finished) + " playing=" + yesOrNo(reader.isPlaying()); });
+        [&] { return "finished=" + QString::number(finished) + " playing=" + truth(reader.isPlaying()); });
 }
 
 // Another voice and speed in the middle of a word: the sentence begins again, and all are read to the end in order.

@@ -8,6 +8,7 @@
 #include "platform/SerialQueue.h"
 #include "reading/RunSynthesizer.h"
 #include "recognition/WhisperEngine.h"
+#include "selfcheck/Await.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -22,10 +23,8 @@ constexpr double kSilenceAfter = 0.5;
 // The text in a system voice, with silence around it.
 std::optional<AudioRun> say(const QString& text)
 {
-    std::optional<AudioRun> run;
-    platform::SerialQueue("com.quorvane.check").sync([&] {
-        run = RunSynthesizer::synthesize(text, 0, { "en-US", Provider::Apple, "espeak.en-us" }, true);
-    });
+    const LanguagePref english { "en-US", Provider::Apple, "espeak.en-us" };
+    std::optional<AudioRun> run = await([&] { return RunSynthesizer::synthesize(text, 0, english, true); });
     if (!run)
         return std::nullopt;
     std::vector<float>& samples = run->sound.samples;

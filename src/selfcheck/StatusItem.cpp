@@ -2,6 +2,7 @@
 
 #include "foundation/EventTapThread.h"
 #include "foundation/L10n.h"
+#include "foundation/Numbers.h"
 #include "panel/HaloWindow.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
@@ -135,14 +136,13 @@ Prefs withKeys(bool separate, bool toggle = false)
 
 void stateRows()
 {
-    const auto name = [](bool value) { return value ? "true" : "false"; };
     const StatusMenu::StatusRows warm { L("Dictation warm"), L("Reading warm") };
     for (const bool armed : { true, false })
         for (const bool separate : { true, false }) {
             const auto rows = StatusMenu::statusRows(warm, armed, true, withKeys(separate));
             for (const QString& row : { rows.dictation, rows.reading })
                 check(QString("the status rows have no clipboard message (armed %1, separate %2)")
-                          .arg(name(armed), name(separate)),
+                          .arg(truth(armed), truth(separate)),
                     !row.contains("clipboard") && !row.contains(L("Accessibility permission missing")),
                     [&] { return row; });
         }

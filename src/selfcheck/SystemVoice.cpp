@@ -1,13 +1,14 @@
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <limits>
 #include <numbers>
 
 #include "foundation/Numbers.h"
+#include "foundation/Stopwatch.h"
 #include "platform/SerialQueue.h"
 #include "reading/AppleVoice.h"
 #include "reading/RunSynthesizer.h"
+#include "selfcheck/Await.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/UnitTests.h"
 
@@ -48,7 +49,7 @@ Outcome run(const std::vector<double>& arrivals)
         if (arrival < 0)
             voice->feed(piece());
 
-    const auto start = std::chrono::steady_clock::now();
+    const Stopwatch watch;
     voice->finishSynthesis();
     platform::SerialQueue synthesiser("synthesiser");
     for (const double arrival : arrivals)
@@ -57,7 +58,7 @@ Outcome run(const std::vector<double>& arrivals)
 
     const bool hasResult = answer->given.wait(5);
     Outcome outcome;
-    outcome.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    outcome.seconds = watch.seconds();
     if (const auto* audio = hasResult ? std::get_if<SpokenAudio>(&answer->result) : nullptr)
         outcome.frames = audio->sound.samples.size();
     return outcome;
@@ -210,7 +211,8 @@ void Suites::systemVoiceWords()
         { "espeak.cmn", "今天很好。", { "今天", "很好" } },
     };
     for (const auto& [voice, text, expected] : cases) {
-        const auto run = RunSynthesizer::synthesize(text, 0, { "", Provider::Apple, voice }, true);
+        const LanguagePref language { "", Provider::Apple, voice };
+        const auto run = await([&] { return RunSynthesizer::synthesize(text, 0, language, true); });
         QStringList found;
         for (const Word& word : run ? run->words : std::vector<Word>())
             found += text.mid(word.range.at, word.range.length);

@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 
 #include "foundation/L10n.h"
+#include "foundation/Numbers.h"
 #include "panel/HomeState.h"
 #include "panel/UpdateIndicator.h"
 #include "selfcheck/Suites.h"
@@ -47,11 +48,6 @@ Indicator relaunched()
     return after({ launch("0.3.21", kSaved) });
 }
 
-const char* text(bool value)
-{
-    return value ? "true" : "false";
-}
-
 void alertTiming()
 {
     using Timing = Indicator::AlertTiming;
@@ -92,7 +88,7 @@ void offers()
         after({ Indicator::SessionFinished() }, waiting()) == waiting());
     for (const bool user : { false, true }) {
         const Indicator found = after({ offer("9.9.9", user) });
-        check(QString("an update found by any check is waiting (userInitiated %1)").arg(text(user)),
+        check(QString("an update found by any check is waiting (userInitiated %1)").arg(truth(user)),
             found.badge() && found.version() == "9.9.9");
     }
     check("Install… after the session ended (a user check) keeps the indicator",

@@ -9,13 +9,13 @@
 
 #include <QApplication>
 #include <QClipboard>
-#include <QElapsedTimer>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QProcess>
 
 #include "foundation/Paster.h"
 #include "foundation/Selection.h"
+#include "foundation/Stopwatch.h"
 #include "platform/Accessibility.h"
 #include "platform/Clipboard.h"
 #include "platform/FrontWindow.h"
@@ -96,10 +96,9 @@ struct Editor : Program {
 
 std::optional<QString> capture(const char* way)
 {
-    QElapsedTimer clock;
-    clock.start();
+    const Stopwatch watch;
     const std::optional<QString> text = Selection::capture();
-    const double milliseconds = double(clock.nsecsElapsed()) / 1e6;
+    const double milliseconds = watch.seconds() * 1000;
     std::fprintf(stderr, "%s: %.1f ms\n", way, milliseconds);
     UnitTests::check(QString("%1 takes no longer than 0.4 s").arg(way), milliseconds < 450);
     return text;

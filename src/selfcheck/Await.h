@@ -1,7 +1,7 @@
 #pragma once
 
-#include <functional>
 #include <optional>
+#include <type_traits>
 
 #include "engine/VoiceCatalog.h"
 #include "platform/MainLoop.h"
@@ -10,11 +10,11 @@
 inline constexpr double kForever = 1e6;
 
 // Works in the background while the main loop turns, as the application does.
-template <typename Result> Result await(const std::function<Result()>& work)
+template <typename Work> auto await(const Work& work)
 {
-    std::optional<Result> result;
+    std::optional<std::invoke_result_t<Work>> result;
     platform::inBackground([&] {
-        Result found = work();
+        auto found = work();
         platform::onMainAndWait([&] { result = std::move(found); });
     });
     platform::turnUntil([&] { return result.has_value(); }, kForever);
