@@ -19,6 +19,8 @@ namespace {
 constexpr int64_t kC = 8;
 constexpr int kPatience = 400;     // milliseconds for everything
 
+bool captures = false;     // just now
+
 double secondsLeft(const QDeadlineTimer& deadline)
 {
     return double(deadline.remainingTime()) / 1000;
@@ -76,12 +78,16 @@ void Selection::follow()
     platform::accessibility::follow();
 }
 
+bool Selection::isCapturing()
+{
+    return captures;
+}
+
 std::optional<QString> Selection::capture()
 {
-    static bool isCapturing = false;
-    if (isCapturing)
+    if (captures)
         return std::nullopt;
-    const QScopedValueRollback guard(isCapturing, true);
+    const QScopedValueRollback guard(captures, true);
     auto [text, how] = selected();
     Log::write(QString("selection: %1 (%2)").arg(text ? QString("%1 chars").arg(text->size()) : "none", how));
     if (!text || text->isEmpty())

@@ -12,5 +12,6 @@ void follow();
 // The text selected in the program in front, trimmed; none when there is no way to it, or while another capture runs.
 // Turns the main loop while it waits, 0.4 s at most, and leaves the clipboard as it was.
 std::optional<QString> capture();
+bool isCapturing();
 
 }

@@ -23,11 +23,6 @@ platform::SerialQueue& sharedQueue()
     return queue;
 }
 
-double secondsSince(std::chrono::steady_clock::time_point moment)
-{
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - moment).count();
-}
-
 }
 
 decltype(AppleVoice::synthesize) AppleVoice::synthesize = platform::speech::speak;
@@ -163,7 +158,7 @@ void AppleVoice::finishSynthesis()
             self->releaseHeldBack();
         if (self->m_endTest == EndSignalTest::DeliverLateSlow)
             self->m_queue.after(slowDeliveryHold, [self] { self->releaseHeldBack(); });
-        self->drain(Clock::now());
+        self->drain(Stopwatch());
     });
 }
 
@@ -191,7 +186,7 @@ void AppleVoice::received(platform::Sound buffer)
     }
     m_buffers.push_back(std::move(buffer));
     m_frames += frames;
-    m_lastArrival = Clock::now();
+    m_sinceSound = Stopwatch();
 }
 
 void AppleVoice::wordBegins(const TextRange& range)
@@ -206,15 +201,15 @@ void AppleVoice::releaseHeldBack()
         m_heldBack->resume();
 }
 
-void AppleVoice::drain(Clock::time_point start)
+void AppleVoice::drain(const Stopwatch& waiting)
 {
-    m_queue.after(drainGrace, [self = shared_from_this(), start] {
+    m_queue.after(drainGrace, [self = shared_from_this(), waiting] {
         if (self->m_completed)
             return;
         const bool hasAudio = !self->m_buffers.empty();
-        const double quietFor = hasAudio ? secondsSince(self->m_lastArrival) : std::numeric_limits<double>::infinity();
-        if (keepsDraining(hasAudio, quietFor, secondsSince(start)))
-            self->drain(start);
+        const double quietFor = hasAudio ? self->m_sinceSound.seconds() : std::numeric_limits<double>::infinity();
+        if (keepsDraining(hasAudio, quietFor, waiting.seconds()))
+            self->drain(waiting);
         else
             self->complete();
     });

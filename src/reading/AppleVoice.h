@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -11,6 +10,7 @@
 #include <QHash>
 #include <QString>
 
+#include "foundation/Stopwatch.h"
 #include "foundation/TextRange.h"
 #include "platform/SerialQueue.h"
 #include "platform/Sound.h"
@@ -54,7 +54,7 @@ public:
     static constexpr double drainGrace = 0.05;
     static constexpr double drainLimit = 2.0;
     static constexpr double slowDeliveryHold = 0.12;
-    static constexpr float ratePerSpeed = 5.85F;
+    static constexpr float ratePerSpeed = platform::speech::kSpeedPerRate;
 
     // Returns at once. The completion is called once, on a thread of its own, or before the return when the voice is
     // not installed.
@@ -85,15 +85,13 @@ public:
     void finishSynthesis();
 
 private:
-    using Clock = std::chrono::steady_clock;
-
     explicit AppleVoice(EndSignalTest endTest);
 
     void inOrder(std::function<void()> task);
     void received(platform::Sound buffer);
     void wordBegins(const TextRange& range);
     void releaseHeldBack();
-    void drain(Clock::time_point start);
+    void drain(const Stopwatch& waiting);
     void complete();
     void deliver(Result result);
 
@@ -103,7 +101,7 @@ private:
     std::vector<platform::Sound> m_buffers;
     qint64 m_frames = 0;
     std::vector<std::pair<TextRange, qint64>> m_marks;
-    Clock::time_point m_lastArrival;
+    Stopwatch m_sinceSound;
     Completion m_finished;
     bool m_completed = false;
     bool m_draining = false;

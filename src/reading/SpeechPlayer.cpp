@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "foundation/Log.h"
+#include "foundation/Tell.h"
 #include "platform/StretchedSound.h"
 
 // What the output's thread reads while the main thread may change it.
@@ -153,8 +154,7 @@ void SpeechPlayer::finished()
 {
     stop();
     m_heldTime = duration();
-    if (const std::function<void()> finish = onFinish)     // which may end this player
-        finish();
+    tell(onFinish);
 }
 
 void SpeechPlayer::outputLost()
@@ -164,6 +164,5 @@ void SpeechPlayer::outputLost()
     Log::write(QString("reader: output changed, resuming at %1s").arg(m_heldTime, 0, 'f', 2));
     stop();
     if (wasPlaying && !play())
-        if (const std::function<void()> finish = onFinish)
-            finish();
+        tell(onFinish);
 }

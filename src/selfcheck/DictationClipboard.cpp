@@ -1,7 +1,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "foundation/Paster.h"
+#include "dictation/Paster.h"
 #include "foundation/Prefs.h"
 #include "platform/MainLoop.h"
 #include "selfcheck/Suites.h"

@@ -5,7 +5,6 @@
 
 #include <QApplication>
 #include <QFileInfo>
-#include <QLocale>
 #include <QMessageBox>
 #include <QScreen>
 
@@ -23,6 +22,7 @@
 #include "panel/VoicePickerButton.h"
 #include "platform/Bundle.h"
 #include "platform/Clipboard.h"
+#include "platform/Languages.h"
 #include "platform/Processes.h"
 #include "platform/SerialQueue.h"
 #include "platform/Trust.h"
@@ -134,10 +134,9 @@ void AppDelegate::seedLanguages()
 {
     if (m_prefs.languagesConfirmed || m_prefs.onboardingDone)
         return;
-    const QStringList preferred = QLocale::system().uiLanguages();
     Prefs seeded = m_prefs;
-    seeded.declare(PrefsStore::seededForMac(
-        m_prefs.languages, preferred.isEmpty() ? QString("en") : preferred.first(), PrefsStore::macVoice));
+    seeded.declare(
+        PrefsStore::seededForMac(m_prefs.languages, platform::preferredLanguages().first(), PrefsStore::macVoice));
     push(seeded);
 }
 

@@ -26,10 +26,9 @@ ReadingFlow::~ReadingFlow() = default;
 
 void ReadingFlow::readSelection()
 {
-    if (std::exchange(m_isCapturing, true))
-        return;     // the main loop turns meanwhile, and the user may ask again
+    if (Selection::isCapturing())
+        return;     // the user asks again while the first answer is still being found
     const std::optional<QString> selected = Selection::capture();
-    m_isCapturing = false;
     if (selected && !selected->isEmpty())
         read(*selected);
     else

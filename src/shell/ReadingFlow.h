@@ -62,7 +62,6 @@ private:
     std::optional<TextRange> m_word;     // that is heard, in the spoken text
     std::optional<TextRange> m_sentence;
     std::optional<QString> m_note;     // what went wrong
-    bool m_isCapturing = false;
     bool m_heard = false;
     bool m_finished = false;
 };

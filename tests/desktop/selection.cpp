@@ -13,7 +13,7 @@
 #include <QPlainTextEdit>
 #include <QProcess>
 
-#include "foundation/Paster.h"
+#include "dictation/Paster.h"
 #include "foundation/Selection.h"
 #include "foundation/Stopwatch.h"
 #include "platform/Accessibility.h"

@@ -1,4 +1,4 @@
-#include "foundation/Paster.h"
+#include "dictation/Paster.h"
 
 #include <QPointer>
 
