@@ -18,11 +18,11 @@
 #include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/SystemVoices.h"
-#include "panel/PopUpButton.h"
-#include "platform/Http.h"
-#include "platform/MainLoop.h"
-#include "platform/SerialQueue.h"
-#include "selfcheck/Await.h"
+#include "panel/controls/PopUpButton.h"
+#include "platform/system/Http.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
+#include "selfcheck/support/Await.h"
 
 namespace Modes {
 

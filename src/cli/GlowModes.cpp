@@ -5,9 +5,9 @@
 #include <QPainter>
 
 #include "cli/Modes.h"
-#include "cli/Pictures.h"
-#include "panel/HaloWindow.h"
-#include "panel/WindowPicture.h"
+#include "cli/pictures/Pictures.h"
+#include "panel/glow/HaloWindow.h"
+#include "panel/window/WindowPicture.h"
 
 using std::numbers::pi;
 

@@ -7,12 +7,12 @@
 #include "cli/Print.h"
 #include "dictation/HotkeyMonitor.h"
 #include "foundation/Hotkey.h"
-#include "platform/KeyPosting.h"
-#include "platform/KeyReceiver.h"
-#include "platform/MainLoop.h"
-#include "platform/SavedFiles.h"
-#include "platform/SerialQueue.h"
-#include "platform/Trust.h"
+#include "platform/keys/KeyPosting.h"
+#include "platform/keys/KeyReceiver.h"
+#include "platform/keys/Trust.h"
+#include "platform/system/SavedFiles.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
 
 namespace Modes {
 

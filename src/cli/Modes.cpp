@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "foundation/AppPaths.h"
-#include "selfcheck/UnitTests.h"
+#include "selfcheck/support/UnitTests.h"
 
 namespace Modes {
 

@@ -9,12 +9,12 @@
 #include "engine/Supervisor.h"
 #include "engine/VoiceDiscovery.h"
 #include "foundation/PrefsStore.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "reading/RunSynthesizer.h"
 #include "recognition/HeardCheck.h"
 #include "recognition/MixedSpeech.h"
 #include "recognition/WhisperEngine.h"
-#include "selfcheck/Await.h"
+#include "selfcheck/support/Await.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/Stopwatch.h"
-#include "platform/Sound.h"
+#include "platform/sound/Sound.h"
 #include "recognition/HeardCheck.h"
 #include "recognition/MixedSpeech.h"
 #include "recognition/WhisperEngine.h"

@@ -5,7 +5,7 @@
 #include <QFile>
 #include <QUuid>
 
-#include "platform/Folders.h"
+#include "platform/system/Folders.h"
 
 RecordedReading::RecordedReading(const QString& text, const Prefs& prefs, const std::optional<QString>& readAs)
     : m_reader(text, prefs.voice, prefs.speed, prefs.languages, readAs)

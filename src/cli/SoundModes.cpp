@@ -7,8 +7,8 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Numbers.h"
 #include "foundation/SystemVoices.h"
-#include "platform/MainLoop.h"
-#include "platform/SpeechSynthesis.h"
+#include "platform/sound/SpeechSynthesis.h"
+#include "platform/tasks/MainLoop.h"
 #include "reading/AppleVoice.h"
 #include "reading/Stitcher.h"
 

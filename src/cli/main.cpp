@@ -2,10 +2,10 @@
 
 #include "cli/Modes.h"
 #include "foundation/Log.h"
-#include "panel/ControlStyle.h"
-#include "platform/Desktop.h"
-#include "platform/Processes.h"
-#include "platform/SavedFiles.h"
+#include "panel/look/ControlStyle.h"
+#include "platform/desktop/Desktop.h"
+#include "platform/system/Processes.h"
+#include "platform/system/SavedFiles.h"
 #include "shell/Application.h"
 
 namespace {

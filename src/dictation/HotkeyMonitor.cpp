@@ -5,8 +5,8 @@
 #include "foundation/EventTapThread.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "platform/KeyPosting.h"
-#include "platform/Trust.h"
+#include "platform/keys/KeyPosting.h"
+#include "platform/keys/Trust.h"
 
 using Type = platform::KeyEvent::Type;
 

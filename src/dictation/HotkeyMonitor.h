@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "foundation/KeyCombo.h"
-#include "platform/KeyTap.h"
+#include "platform/keys/KeyTap.h"
 
 // Follows the voice key, and what else the user types and clicks, in every program. Main thread only; so are callbacks.
 class HotkeyMonitor {

@@ -6,9 +6,9 @@
 #include "engine/Supervisor.h"
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
-#include "platform/Http.h"
-#include "platform/MainLoop.h"
-#include "platform/SerialQueue.h"
+#include "platform/system/Http.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
 
 namespace ProviderRegistry {
 

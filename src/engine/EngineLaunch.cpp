@@ -16,9 +16,9 @@
 #include "foundation/Log.h"
 #include "foundation/Stopwatch.h"
 #include "foundation/Tell.h"
-#include "platform/LocalConnection.h"
-#include "platform/MainLoop.h"
-#include "platform/Processes.h"
+#include "platform/system/LocalConnection.h"
+#include "platform/system/Processes.h"
+#include "platform/tasks/MainLoop.h"
 
 namespace TTSClient {
 

@@ -12,9 +12,9 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
-#include "platform/Http.h"
-#include "platform/MainLoop.h"
-#include "platform/SerialQueue.h"
+#include "platform/system/Http.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
 
 namespace {
 

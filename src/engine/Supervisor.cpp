@@ -9,8 +9,8 @@
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
 #include "foundation/Tell.h"
-#include "platform/MainLoop.h"
-#include "platform/Notifications.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/Notifications.h"
 #include "recognition/WhisperEngine.h"
 #include "recognition/WhisperModel.h"
 

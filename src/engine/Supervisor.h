@@ -8,7 +8,7 @@
 #include <QString>
 
 #include "engine/EngineState.h"
-#include "platform/SerialQueue.h"
+#include "platform/tasks/SerialQueue.h"
 
 class WhisperEngine;
 

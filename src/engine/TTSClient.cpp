@@ -8,8 +8,8 @@
 #include <QRegularExpression>
 
 #include "foundation/AppPaths.h"
-#include "platform/LocalConnection.h"
-#include "platform/Processes.h"
+#include "platform/system/LocalConnection.h"
+#include "platform/system/Processes.h"
 
 namespace TTSClient {
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "foundation/L10n.h"
-#include "platform/Notifications.h"
+#include "platform/tasks/Notifications.h"
 
 VoiceCatalog& VoiceCatalog::shared()
 {

@@ -11,8 +11,8 @@
 #include "foundation/AppPaths.h"
 #include "foundation/LanguageList.h"
 #include "foundation/SystemVoices.h"
-#include "platform/Http.h"
-#include "platform/MainLoop.h"
+#include "platform/system/Http.h"
+#include "platform/tasks/MainLoop.h"
 
 namespace ProviderRegistry {
 

@@ -8,7 +8,7 @@
 #include <QString>
 
 #include "foundation/VoiceModel.h"
-#include "platform/SerialQueue.h"
+#include "platform/tasks/SerialQueue.h"
 
 // Which languages can be read, and with which voices: those of the speech engine and those of the system.
 namespace ProviderRegistry {

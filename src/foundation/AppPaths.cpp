@@ -3,8 +3,8 @@
 #include <QDir>
 #include <QRegularExpression>
 
-#include "platform/Bundle.h"
-#include "platform/Folders.h"
+#include "platform/system/Bundle.h"
+#include "platform/system/Folders.h"
 
 namespace {
 

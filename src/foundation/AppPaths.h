@@ -6,7 +6,7 @@
 #include <QString>
 
 #include "foundation/Color.h"
-#include "platform/Defaults.h"
+#include "platform/system/Defaults.h"
 
 // Which build runs, and the names, places and values that the whole program shares. All are set before main begins
 // and never change; initialisers of other globals must not read them.

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "foundation/Log.h"
-#include "platform/Notifications.h"
-#include "platform/Trust.h"
+#include "platform/keys/Trust.h"
+#include "platform/tasks/Notifications.h"
 
 EventTapThread& EventTapThread::shared()
 {

@@ -7,7 +7,7 @@
 
 #include <QString>
 
-#include "platform/KeyTap.h"
+#include "platform/keys/KeyTap.h"
 
 // Posted on the main thread when the program may no longer see the keyboard and its taps are gone.
 inline const QString kEventTapsDropped = QStringLiteral("QuorvaneEventTapsDropped");

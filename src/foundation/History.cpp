@@ -4,8 +4,8 @@
 #include <QJsonObject>
 
 #include "foundation/AppPaths.h"
-#include "platform/Notifications.h"
-#include "platform/Unicode.h"
+#include "platform/tasks/Notifications.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

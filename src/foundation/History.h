@@ -7,7 +7,7 @@
 #include <QString>
 #include <QUuid>
 
-#include "platform/Defaults.h"
+#include "platform/system/Defaults.h"
 
 // One text that was dictated or read aloud.
 struct HistoryItem {

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "foundation/KeyCombo.h"
-#include "platform/KeyTap.h"
+#include "platform/keys/KeyTap.h"
 
 // The shortcut that works in every program: it is taken from the program in front, and `onFire` is called on the main
 // thread, once a press. Main thread only.

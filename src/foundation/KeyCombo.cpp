@@ -7,7 +7,7 @@
 
 #include "foundation/JsonText.h"
 #include "foundation/L10n.h"
-#include "platform/KeyTap.h"
+#include "platform/keys/KeyTap.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <QJsonValue>
 #include <QString>
 
-#include "platform/Keys.h"
+#include "platform/keys/Keys.h"
 
 // A keyboard shortcut: a key with modifiers, or a single key that is held down.
 struct KeyCombo {

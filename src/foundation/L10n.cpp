@@ -12,9 +12,9 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/StringTable.h"
-#include "platform/Bundle.h"
-#include "platform/Languages.h"
-#include "platform/Notifications.h"
+#include "platform/system/Bundle.h"
+#include "platform/tasks/Notifications.h"
+#include "platform/text/Languages.h"
 
 namespace AppLanguages {
 

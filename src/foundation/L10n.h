@@ -8,7 +8,7 @@
 #include <QString>
 #include <QVariant>
 
-#include "platform/UserText.h"
+#include "platform/text/UserText.h"
 
 // The languages that the interface speaks, in the order in which they are listed.
 enum class AppLanguage { English, Japanese, Chinese, Korean, Spanish };
@@ -21,7 +21,7 @@ inline constexpr std::array kAll { AppLanguage::English, AppLanguage::Japanese, 
 QString rawValue(AppLanguage language);     // "en", "ja", "zh-Hans", "ko", "es"
 std::optional<AppLanguage> fromRawValue(const QString& value);
 QString nativeName(AppLanguage language);
-QString locale(AppLanguage language);     // for platform/Unicode.h
+QString locale(AppLanguage language);     // for platform/text/Unicode.h
 QString readingLocale(AppLanguage language);     // "en-US", "ja-JP", ...
 
 // The interface language for any language tag; English for those it does not speak.

@@ -8,7 +8,7 @@
 #include <QJsonObject>
 
 #include "foundation/AppPaths.h"
-#include "platform/Folders.h"
+#include "platform/system/Folders.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <QFileInfo>
 
 #include "foundation/AppPaths.h"
-#include "platform/Folders.h"
+#include "platform/system/Folders.h"
 
 namespace Log {
 

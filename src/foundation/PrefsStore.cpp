@@ -11,9 +11,9 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/SystemVoices.h"
-#include "platform/Folders.h"
-#include "platform/SavedFiles.h"
-#include "platform/Unicode.h"
+#include "platform/system/Folders.h"
+#include "platform/system/SavedFiles.h"
+#include "platform/text/Unicode.h"
 
 namespace savedFiles = platform::savedFiles;
 

@@ -4,13 +4,13 @@
 #include <QScopedValueRollback>
 
 #include "foundation/Log.h"
-#include "platform/Accessibility.h"
-#include "platform/Clipboard.h"
-#include "platform/FrontWindow.h"
-#include "platform/KeyPosting.h"
-#include "platform/Keys.h"
-#include "platform/MainLoop.h"
-#include "platform/Terminals.h"
+#include "platform/desktop/Accessibility.h"
+#include "platform/desktop/Clipboard.h"
+#include "platform/desktop/FrontWindow.h"
+#include "platform/desktop/Terminals.h"
+#include "platform/keys/KeyPosting.h"
+#include "platform/keys/Keys.h"
+#include "platform/tasks/MainLoop.h"
 
 using platform::Clipboard;
 

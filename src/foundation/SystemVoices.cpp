@@ -8,7 +8,7 @@
 
 #include "foundation/LanguageList.h"
 #include "foundation/Log.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace ProviderRegistry {
 

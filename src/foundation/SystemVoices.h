@@ -8,7 +8,7 @@
 #include <QString>
 
 #include "foundation/VoiceModel.h"
-#include "platform/SystemVoices.h"
+#include "platform/sound/SystemVoices.h"
 
 namespace ProviderRegistry {
 

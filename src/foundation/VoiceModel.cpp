@@ -4,7 +4,7 @@
 #include <array>
 
 #include "foundation/L10n.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace Providers {
 

@@ -12,9 +12,9 @@
 
 #include "foundation/Stopwatch.h"
 #include "foundation/TextRange.h"
-#include "platform/SerialQueue.h"
-#include "platform/Sound.h"
-#include "platform/SpeechSynthesis.h"
+#include "platform/sound/Sound.h"
+#include "platform/sound/SpeechSynthesis.h"
+#include "platform/tasks/SerialQueue.h"
 
 // A word of a spoken text and the second at which it begins.
 struct WordMark {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/Languages.h"
-#include "platform/Unicode.h"
+#include "platform/text/Languages.h"
+#include "platform/text/Unicode.h"
 
 using LanguageRouter::CharScript;
 using platform::unicode::Regex;

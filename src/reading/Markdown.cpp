@@ -4,7 +4,7 @@
 #include <array>
 
 #include "foundation/AppPaths.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "reading/MDStyle.h"
 #include "reading/Markup.h"
 

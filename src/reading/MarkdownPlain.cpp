@@ -1,4 +1,4 @@
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "reading/Markdown.h"
 #include "reading/Markup.h"
 

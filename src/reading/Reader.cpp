@@ -6,7 +6,7 @@
 #include "engine/TTSClient.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "platform/AudioOutput.h"
+#include "platform/sound/AudioOutput.h"
 #include "reading/RunSynthesizer.h"
 #include "reading/Splitter.h"
 

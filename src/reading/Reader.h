@@ -8,8 +8,8 @@
 #include <QString>
 
 #include "foundation/Prefs.h"
-#include "platform/MainLoop.h"
-#include "platform/SerialQueue.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
 #include "reading/ConnectPlayback.h"
 #include "reading/ReadingVoices.h"
 #include "reading/Sentence.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/VoiceDiscovery.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "reading/Splitter.h"
 
 using platform::unicode::Regex;

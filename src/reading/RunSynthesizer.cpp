@@ -16,7 +16,7 @@
 #include "foundation/PrefsStore.h"
 #include "foundation/Stopwatch.h"
 #include "foundation/SystemVoices.h"
-#include "platform/Folders.h"
+#include "platform/system/Folders.h"
 #include "reading/Splitter.h"
 #include "recognition/WhisperEngine.h"
 

@@ -6,7 +6,7 @@
 
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "platform/StretchedSound.h"
+#include "platform/sound/StretchedSound.h"
 
 // What the output's thread reads while the main thread may change it.
 struct SpeechPlayer::Controls {

@@ -5,8 +5,8 @@
 
 #include <QString>
 
-#include "platform/AudioOutput.h"
-#include "platform/Sound.h"
+#include "platform/sound/AudioOutput.h"
+#include "platform/sound/Sound.h"
 
 // Plays one sound file at any speed without changing its pitch. Main thread only.
 class SpeechPlayer {

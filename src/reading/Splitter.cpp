@@ -5,7 +5,7 @@
 
 #include <QSet>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

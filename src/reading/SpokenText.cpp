@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "reading/BrandSay.h"
 
 using platform::unicode::Regex;

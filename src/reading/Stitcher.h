@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/Sound.h"
+#include "platform/sound/Sound.h"
 #include "reading/Sentence.h"
 
 // One rendered language run of a sentence; its words' times count from its own beginning.

@@ -8,7 +8,7 @@
 #include <QSet>
 #include <QStringList>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "recognition/Scripts.h"
 #include "recognition/SpokenNumbers.h"
 

@@ -6,7 +6,7 @@
 #include <QSet>
 #include <QStringList>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "recognition/Scripts.h"
 
 namespace SpokenNumbers {

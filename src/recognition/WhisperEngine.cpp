@@ -11,8 +11,8 @@
 
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
-#include "platform/SerialQueue.h"
-#include "platform/Sound.h"
+#include "platform/sound/Sound.h"
+#include "platform/tasks/SerialQueue.h"
 #include "recognition/SpeechModel.h"
 #include "recognition/WhisperModel.h"
 

@@ -8,9 +8,9 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "platform/MainLoop.h"
-#include "platform/Processes.h"
-#include "platform/SerialQueue.h"
+#include "platform/system/Processes.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
 
 namespace WhisperModel {
 

@@ -6,14 +6,14 @@
 
 #include "foundation/Hotkey.h"
 #include "foundation/Prefs.h"
-#include "panel/OverlayPanel.h"
-#include "platform/MainLoop.h"
-#include "platform/Notifications.h"
-#include "shell/AccessibilityAlert.h"
+#include "panel/window/OverlayPanel.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/Notifications.h"
 #include "shell/GlowDriver.h"
 #include "shell/ReadingFlow.h"
 #include "shell/StartArguments.h"
-#include "shell/StatusItem.h"
+#include "shell/status/AccessibilityAlert.h"
+#include "shell/status/StatusItem.h"
 
 // The running program: owns the live settings, the panel, the reading and the status item, and turns what the user does
 // into calls. Main thread only.

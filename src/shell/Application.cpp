@@ -7,10 +7,10 @@
 #include <QIcon>
 
 #include "foundation/AppPaths.h"
-#include "panel/ControlStyle.h"
-#include "platform/Bundle.h"
-#include "platform/SingleInstance.h"
-#include "platform/Termination.h"
+#include "panel/look/ControlStyle.h"
+#include "platform/system/Bundle.h"
+#include "platform/system/SingleInstance.h"
+#include "platform/system/Termination.h"
 #include "shell/AppDelegate.h"
 
 int runApplication(int argc, char** argv)

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "panel/HaloWindow.h"
+#include "panel/glow/HaloWindow.h"
 
 GlowDriver::GlowDriver() = default;
 GlowDriver::~GlowDriver() = default;

@@ -2,7 +2,7 @@
 
 #include "engine/EngineState.h"
 #include "foundation/Prefs.h"
-#include "panel/HomeState.h"
+#include "panel/home/HomeState.h"
 
 // What the Home card tells, from the state of the whole program.
 namespace HomeCard {

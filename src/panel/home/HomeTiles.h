@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include <QPushButton>
+
+#include "foundation/History.h"
+#include "panel/controls/Label.h"
+#include "panel/look/Paper.h"
+#include "panel/look/Symbols.h"
+
+class QGraphicsOpacityEffect;
+
+// What the program can do, with the shortcut that does it, or a note why it cannot now.
+class ActionTile : public PaperView {
+public:
+    ActionTile(const Symbol& symbol, const QString& title, QWidget* parent = nullptr);
+
+    void setHint(const QString& key, const std::optional<QString>& note);
+
+private:
+    PaperView* m_keyCap;
+    Label* m_key;
+    Label* m_note;
+    QGraphicsOpacityEffect* m_faded;
+};
+
+// A symbol without a pill that lights up under the mouse.
+class QuietIconButton : public QPushButton {
+public:
+    // Around the symbol, so that it is easier to hit.
+    static constexpr int margin = 3;
+
+    QuietIconButton(const Symbol& symbol, const QString& name, QWidget* parent = nullptr);
+
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+
+private:
+    Symbol m_symbol;
+};
+
+// One text of a history: a click copies a dictation, or reads a reading again.
+class RecentRow : public QPushButton {
+public:
+    explicit RecentRow(HistoryKind kind, QWidget* parent = nullptr);
+
+    std::function<void(const QString& text)> onChoose;
+
+    void setItem(const HistoryItem& item);
+
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void enterEvent(QEnterEvent*) override;
+    void leaveEvent(QEvent*) override;
+
+private:
+    void activate();
+    void showCopied(bool copied);
+    void setHover(bool on);
+
+    HistoryItem m_item;
+    HistoryKind m_kind;
+    Label* m_preview;
+    Label* m_ago;
+    SymbolView* m_glyph;
+    bool m_hover = false;
+};

@@ -1,0 +1,124 @@
+#include "panel/voices/VoiceSample.h"
+
+#include <memory>
+
+#include <QHash>
+
+#include "engine/Supervisor.h"
+#include "platform/sound/AudioOutput.h"
+#include "platform/tasks/MainLoop.h"
+#include "platform/tasks/SerialQueue.h"
+#include "platform/text/Unicode.h"
+#include "reading/RunSynthesizer.h"
+
+namespace {
+
+struct Sentence {
+    const char* language;
+    const char* before;
+    const char* after;
+};
+constexpr Sentence kSentences[] = {
+    { "en", "Hi, I am ", ". I can read anything you want, right here on your computer." },
+    { "ko", "안녕하세요, 저는 ", ". 원하는 글은 뭐든지, 바로 이 컴퓨터에서 읽어 드릴게요." },
+    { "ja", "こんにちは、", "です。読みたいものは何でも、このコンピュータで読み上げます。" },
+    { "zh", "你好，我是", "。你想听什么，我都能在这台电脑上为你朗读。" },
+    { "es", "Hola, soy ", ". Puedo leer lo que quieras, aquí mismo en tu computadora." },
+    { "fr", "Bonjour, je suis ", ". Je peux lire tout ce que vous voulez, directement sur votre ordinateur." },
+    { "de", "Hallo, ich bin ", ". Ich lese dir alles vor, was du willst, direkt auf deinem Computer." },
+    { "it", "Ciao, sono ", ". Posso leggere tutto quello che vuoi, qui sul tuo computer." },
+    { "pt", "Olá, eu sou ", ". Posso ler o que você quiser, aqui mesmo no seu computador." },
+    { "hi", "नमस्ते, मैं ", " हूँ। आप जो चाहें, मैं इसी कंप्यूटर पर पढ़कर सुना %1 हूँ।" },
+    { "ru", "Привет, я ", ". Я прочитаю всё, что захотите, прямо на вашем компьютере." },
+};
+
+const QHash<QString, QString>& koreanNames()
+{
+    static const QHash<QString, QString> names {
+        { "Aria", "아리아" },
+        { "Luna", "루나" },
+        { "Mira", "미라" },
+        { "Iris", "아이리스" },
+        { "Wren", "렌" },
+        { "Yuna", "유나" },
+        { "Kai", "카이" },
+        { "Milo", "마일로" },
+        { "Theo", "테오" },
+        { "Rune", "룬" },
+        { "Bram", "브람" },
+    };
+    return names;
+}
+
+// The name with "is": its form depends on whether the last syllable ends in a consonant.
+QString koreanIntroduction(const QString& name)
+{
+    const QString korean = koreanNames().value(name, name);
+    const char16_t last = korean.isEmpty() ? u' ' : korean.back().unicode();
+    const bool endsInConsonant = last >= 0xAC00 && last <= 0xD7A3 && (last - 0xAC00) % 28 != 0;
+    return korean + (endsInConsonant ? "이에요" : "예요");
+}
+
+struct Player {
+    std::unique_ptr<platform::AudioOutput> output;
+    bool ended = false;
+};
+std::unique_ptr<Player> player;
+
+bool start(platform::Sound sound)
+{
+    const int rate = sound.sampleRate;
+    auto fill = [samples = std::move(sound.samples), at = size_t(0)](std::span<float> out) mutable {
+        const size_t count = std::min(out.size(), samples.size() - at);
+        std::copy_n(samples.begin() + ptrdiff_t(at), count, out.begin());
+        at += count;
+        return count;
+    };
+    player = std::make_unique<Player>();
+    player->output = platform::AudioOutput::open(rate, std::move(fill));
+    player->output->onFinish = player->output->onLost = [] { player->ended = true; };
+    if (!player->output->play())
+        return true;
+    player.reset();
+    return false;
+}
+
+}
+
+QString VoiceSample::text(const QString& code, const QString& name, const QString& gender)
+{
+    const QString spoken = ProviderRegistry::languagePart(code);
+    for (const auto& [language, before, after] : kSentences) {
+        if (spoken != QLatin1String(language))
+            continue;
+        const QString who = spoken == "ko" ? koreanIntroduction(name) : name;
+        QString rest = after;
+        if (spoken == "hi")
+            rest = rest.arg(gender == "Male" ? "सकता" : "सकती");
+        return before + who + rest;
+    }
+    return platform::unicode::localeName(code, code).value_or(ProviderRegistry::displayName(code));     // in itself
+}
+
+void VoiceSample::play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done)
+{
+    stop();
+    platform::inBackground([voice, code, done = std::move(done)] {
+        if (voice.provider != Provider::Apple)
+            Supervisor::shared().prepareReading();     // a failure shows when nothing can be rendered
+        const LanguagePref language { code, voice.provider, voice.id };
+        std::optional<AudioRun> run =
+            RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false);
+        platform::onMain([run = std::move(run), done]() mutable { done(run && start(std::move(run->sound))); });
+    });
+}
+
+void VoiceSample::stop()
+{
+    player.reset();
+}
+
+bool VoiceSample::isPlaying()
+{
+    return player && !player->ended;
+}

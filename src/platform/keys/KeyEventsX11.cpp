@@ -1,0 +1,328 @@
+#include <bitset>
+#include <deque>
+#include <utility>
+
+#include "platform/keys/KeyEvents.h"
+#include "platform/keys/KeyTable.h"
+#include "platform/keys/KeyTableX11.h"
+#include "platform/text/UserText.h"
+
+#include <X11/XKBlib.h>
+#include <X11/extensions/XInput2.h>
+#include <X11/extensions/XTest.h>
+
+namespace platform {
+
+namespace {
+
+// Xlib ends the program for an error that nobody handles. Those of our connection are noted; the others keep their
+// handlers.
+Display* own = nullptr;
+int errors = 0;
+std::atomic<bool> isLost = false;
+XErrorHandler othersError = nullptr;
+XIOErrorHandler othersLoss = nullptr;
+
+int noteError(Display* display, XErrorEvent* error)
+{
+    return display == own ? ++errors : othersError(display, error);
+}
+
+int noteLoss(Display* display)
+{
+    return display == own ? isLost = true : othersLoss(display);
+}
+
+class KeyEventsX11 : public KeyEvents {
+public:
+    explicit KeyEventsX11(Display* display)
+        : m_display(display)
+    {
+        thread().runAndWait([this] { start(); });
+    }
+
+    std::optional<QString> problem() const override
+    {
+        if (m_isUsable && !isLost)
+            return std::nullopt;
+        return forL("Quorvane needs an X server with XInput 2.1 and XTEST for its shortcuts.");
+    }
+
+    std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) override
+    {
+        return openKeyReceiverX11(std::move(handler));
+    }
+
+    bool grab(const Shortcut& shortcut) override;
+    void ungrab(const Shortcut& shortcut) override;
+    bool post(const KeyStroke& stroke) override;
+
+private:
+    using Keys = std::bitset<256>;
+
+    // A key that this connection moved. The server does it within the request, whose number the event then carries.
+    struct Moved {
+        unsigned long request;
+        int code;
+        const KeyStroke* stroke;     // none for keys moved only to make way
+    };
+
+    void start();
+    void readEvents();
+    void catchUp();
+    void rawEvent(const XIRawEvent& event);
+    void keyMoved(int code, bool down, unsigned long request);
+    void shortcutPressed(const XKeyEvent& event);
+    std::optional<Moved> takeMoved(int code, unsigned long request);
+    void move(int code, bool down, const KeyStroke* stroke = nullptr);
+    void move(const Keys& codes, bool down);
+    int codeWriting(int64_t keyCode) const;
+    uint64_t heldFlags() const;
+    std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
+
+    Display* const m_display;
+    bool m_isUsable = false;
+    int m_inputExtension = 0;
+    Keys m_held;     // by the user, whatever the server was made to believe
+    Keys m_restored;     // held by us as well, until the user lets go
+    int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
+    std::deque<Moved> m_moved;
+};
+
+void KeyEventsX11::start()
+{
+    own = m_display;
+    othersError = XSetErrorHandler(noteError);
+    othersLoss = XSetIOErrorHandler(noteLoss);
+    XSetIOErrorExitHandler(
+        m_display, [](Display*, void*) {}, nullptr);
+
+    // Events come during other programs' grabs from XInput 2.1 on.
+    int event = 0, error = 0, major = 2, minor = 2;
+    const bool hasInput = XQueryExtension(m_display, "XInputExtension", &m_inputExtension, &event, &error)
+        && XIQueryVersion(m_display, &major, &minor) == Success && std::pair(major, minor) >= std::pair(2, 1);
+    if (!hasInput || !XTestQueryExtension(m_display, &event, &error, &major, &minor))
+        return;
+
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    for (const int type : { XI_RawKeyPress, XI_RawKeyRelease, XI_RawButtonPress })
+        XISetMask(bits, type);
+    XIEventMask mask { XIAllMasterDevices, sizeof bits, bits };
+    XISelectEvents(m_display, DefaultRootWindow(m_display), &mask, 1);
+
+    char down[32];
+    XQueryKeymap(m_display, down);
+    for (size_t code = 0; code < m_held.size(); ++code)
+        m_held[code] = down[code / 8] >> (code % 8) & 1;
+
+    m_isUsable = true;
+    thread().watch(ConnectionNumber(m_display), [this] {
+        readEvents();
+        return !isLost;
+    });
+}
+
+void KeyEventsX11::readEvents()
+{
+    while (!isLost && XPending(m_display) > 0) {
+        XEvent event;
+        XNextEvent(m_display, &event);
+        if (event.type == MappingNotify)
+            XRefreshKeyboardMapping(&event.xmapping);
+        else if (event.type == KeyPress)
+            shortcutPressed(event.xkey);
+        else if (event.type == KeyRelease)     // until a shortcut's key is up, in place of raw events
+            keyMoved(int(event.xkey.keycode), false, event.xkey.serial);
+        else if (event.type == GenericEvent && XGetEventData(m_display, &event.xcookie)) {
+            if (event.xcookie.extension == m_inputExtension)
+                rawEvent(*static_cast<const XIRawEvent*>(event.xcookie.data));
+            XFreeEventData(m_display, &event.xcookie);
+        }
+    }
+}
+
+// Afterwards every event that the server has made so far is handled.
+void KeyEventsX11::catchUp()
+{
+    XSync(m_display, False);
+    readEvents();
+}
+
+void KeyEventsX11::rawEvent(const XIRawEvent& event)
+{
+    if (event.evtype != XI_RawButtonPress)
+        keyMoved(event.detail, event.evtype == XI_RawKeyPress, event.serial);
+    else if (event.detail == Button1)
+        tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
+}
+
+void KeyEventsX11::keyMoved(int code, bool down, unsigned long request)
+{
+    const std::optional<Moved> own = takeMoved(code, request);
+    if (own && !own->stroke)
+        return;
+    if (!own)
+        m_held[size_t(code)] = down;
+    if (!own && !down && m_restored[size_t(code)]) {
+        m_restored.reset(size_t(code));
+        move(code, false);
+    }
+    if (down)
+        m_freshPress = code;
+
+    KeyEvent told { .keyCode = x11::virtualKeyOf(code), .flags = heldFlags(), .characters = {} };
+    if (own) {
+        told.keyCode = own->stroke->shortcut.keyCode;
+        told.flags = own->stroke->shortcut.flags;
+        told.userData = own->stroke->userData;
+    }
+    told.type = eventType(told.keyCode, down);
+    tellListeners(told);
+}
+
+std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(int code, unsigned long request)
+{
+    while (!m_moved.empty() && m_moved.front().request < request)
+        m_moved.pop_front();
+    if (m_moved.empty() || m_moved.front().request != request || m_moved.front().code != code)
+        return std::nullopt;
+    const Moved moved = m_moved.front();
+    m_moved.pop_front();
+    return moved;
+}
+
+void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
+{
+    if (std::exchange(m_freshPress, 0) != int(event.keycode))
+        return;
+    tellTaker({ .keyCode = x11::virtualKeyOf(int(event.keycode)),
+        .flags = x11::flagsOf(m_display, event.state),
+        .characters = {} });
+}
+
+// The states of the keyboard in which the shortcut counts: with and without Caps Lock and Num Lock. Empty when a
+// modifier is on no key.
+std::vector<XIGrabModifiers> KeyEventsX11::grabbedStates(const Shortcut& shortcut) const
+{
+    unsigned state = 0;
+    for (const auto& [flag, key] : x11::kModifiers) {
+        const unsigned modifier = shortcut.flags & flag ? XkbKeysymToModifiers(m_display, key) : 0;
+        if (shortcut.flags & flag && !modifier)
+            return {};
+        state |= modifier;
+    }
+    const unsigned numLock = XkbKeysymToModifiers(m_display, XK_Num_Lock);
+    std::vector<XIGrabModifiers> states;
+    for (const unsigned locks : { 0U, unsigned(LockMask), numLock, LockMask | numLock })
+        states.push_back({ int(state | locks), 0 });
+    return states;
+}
+
+bool KeyEventsX11::grab(const Shortcut& shortcut)
+{
+    std::vector<XIGrabModifiers> states = grabbedStates(shortcut);
+    const int code = x11::codeOf(shortcut.keyCode), count = int(states.size());
+    if (!code || states.empty())
+        return false;
+    const Window root = DefaultRootWindow(m_display);
+
+    // Grabs of the old and of the new kind do not see each other; some desktops hold their shortcuts by the new one.
+    XIEventMask none {};
+    const int refused = XIGrabKeycode(
+        m_display, XIAllMasterDevices, code, root, GrabModeAsync, GrabModeAsync, False, &none, count, states.data());
+    XIUngrabKeycode(m_display, XIAllMasterDevices, code, root, count, states.data());
+    if (refused)
+        return false;
+
+    XSync(m_display, False);
+    errors = 0;
+    for (const XIGrabModifiers& state : states)
+        XGrabKey(m_display, code, unsigned(state.modifiers), root, False, GrabModeAsync, GrabModeAsync);
+    catchUp();
+    if (errors)
+        ungrab(shortcut);
+    return !errors;
+}
+
+void KeyEventsX11::ungrab(const Shortcut& shortcut)
+{
+    for (const XIGrabModifiers& state : grabbedStates(shortcut))
+        XUngrabKey(m_display, x11::codeOf(shortcut.keyCode), unsigned(state.modifiers), DefaultRootWindow(m_display));
+    catchUp();
+}
+
+// The user may hold keys, such as the shortcut that asked for this one: they are lifted for the moment.
+bool KeyEventsX11::post(const KeyStroke& stroke)
+{
+    const auto& [keyCode, flags] = stroke.shortcut;
+    const int code = codeWriting(keyCode);
+    if (!code)
+        return false;
+    catchUp();
+    const Keys lifted = m_held;
+    Keys modifiers;
+    for (const auto& [flag, key] : x11::kModifiers)
+        if (flags & flag & ~modifierFlag(keyCode))
+            modifiers.set(XKeysymToKeycode(m_display, key));
+
+    move(lifted, false);
+    move(modifiers, true);
+    if (stroke.down)
+        move(code, true, &stroke);
+    if (stroke.up)
+        move(code, false, &stroke);
+    move(modifiers, false);
+    catchUp();
+
+    // Only what is still held goes down again.
+    for (size_t held = 0; held < lifted.size(); ++held)
+        m_restored[held] = lifted[held] && m_held[held] && modifierFlag(x11::virtualKeyOf(int(held)));
+    move(m_restored, true);
+    catchUp();
+    return true;
+}
+
+void KeyEventsX11::move(const Keys& codes, bool down)
+{
+    for (size_t code = 0; code < codes.size(); ++code)
+        if (codes[code])
+            move(int(code), down);
+}
+
+void KeyEventsX11::move(int code, bool down, const KeyStroke* stroke)
+{
+    m_moved.push_back({ XNextRequest(m_display), code, stroke });
+    XTestFakeKeyEvent(m_display, unsigned(code), down, CurrentTime);
+}
+
+// Letters are looked for where the user's layout has them: on the active one, then on the others.
+int KeyEventsX11::codeWriting(int64_t keyCode) const
+{
+    XkbStateRec state {};
+    XkbGetState(m_display, XkbUseCoreKbd, &state);
+    if (const KeySym wanted = KeySym(letter(keyCode)))
+        for (const unsigned group : { unsigned(state.group), 0U, 1U, 2U, 3U })
+            for (int code = x11::kFirstCode; code < 256; ++code)
+                if (XkbKeycodeToKeysym(m_display, KeyCode(code), group, 0) == wanted)
+                    return code;
+    return x11::codeOf(keyCode);
+}
+
+uint64_t KeyEventsX11::heldFlags() const
+{
+    uint64_t flags = 0;
+    for (size_t code = 0; code < m_held.size(); ++code)
+        if (m_held[code])
+            flags |= modifierFlag(x11::virtualKeyOf(int(code)));
+    return flags;
+}
+
+}
+
+std::unique_ptr<KeyEvents> openKeyEventsX11()
+{
+    Display* const display = XOpenDisplay(nullptr);
+    return display ? std::make_unique<KeyEventsX11>(display) : nullptr;
+}
+
+}

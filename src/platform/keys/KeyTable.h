@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "platform/keys/Keys.h"
+
+// Where the program's virtual key codes meet this system's: its input event codes, which are 8 less than X11's.
+namespace platform {
+
+std::optional<int64_t> virtualKey(uint32_t inputCode);
+std::optional<uint32_t> inputCode(int64_t virtualKey);
+
+// The letter that this key writes on a Latin keyboard, in lower case; 0 for all other keys.
+char letter(int64_t virtualKey);
+
+// The flag (KeyFlag) that holds while this modifier key is down; 0 for all other keys.
+uint64_t modifierFlag(int64_t virtualKey);
+
+// What an event says of this key.
+KeyEvent::Type eventType(int64_t virtualKey, bool isDown);
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "platform/sound/Sound.h"
+
+struct sonicStreamStruct;
+
+namespace platform {
+
+// Reads a sound from some place on, at any speed and with its own pitch, and knows which part was read when.
+class StretchedSound {
+public:
+    StretchedSound(std::shared_ptr<const Sound> sound, double from);
+
+    // Writes the next samples and says how many; 0 at the end of the sound.
+    size_t read(std::span<float> samples, double speed);
+
+    // The second of the sound that is heard that many seconds after the first sample read.
+    double position(double heard) const;
+
+private:
+    void feed(double speed);
+    void mark(double source);
+
+    struct Close {
+        void operator()(sonicStreamStruct* stream) const;
+    };
+
+    // Up to here the output comes from the sound up to there, in samples.
+    struct Mark {
+        double output;
+        double source;
+    };
+
+    const std::shared_ptr<const Sound> m_sound;
+    const std::unique_ptr<sonicStreamStruct, Close> m_stream;
+    size_t m_next;     // to be fed
+    size_t m_given = 0;     // read by the caller
+    bool m_flushed = false;
+    std::vector<Mark> m_marks;
+};
+
+}

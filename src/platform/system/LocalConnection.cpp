@@ -1,0 +1,119 @@
+#include "platform/system/LocalConnection.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <thread>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/time.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <QFile>
+
+namespace platform {
+
+namespace {
+
+constexpr qsizetype kLongestPath = 103;
+constexpr std::chrono::milliseconds kPause { 50 };
+
+std::optional<sockaddr_un> address(const QString& path)
+{
+    const QByteArray name = QFile::encodeName(path);
+    if (name.size() > kLongestPath)
+        return std::nullopt;
+    sockaddr_un address {};
+    address.sun_family = AF_UNIX;
+    std::memcpy(address.sun_path, name.constData(), size_t(name.size()));
+    return address;
+}
+
+// Without blocking: a service that accepts nobody must not hold up who only asks whether it is there.
+int connectOnce(int socket, const sockaddr_un& address)
+{
+    const int result = ::connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+    fcntl(socket, F_SETFL, fcntl(socket, F_GETFL) & ~O_NONBLOCK);
+    return result;
+}
+
+}
+
+std::optional<LocalConnection> LocalConnection::open(const QString& path, int attempts)
+{
+    const std::optional<sockaddr_un> service = address(path);
+    if (!service)
+        return std::nullopt;
+    for (;; --attempts) {
+        const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+        if (socket < 0)
+            return std::nullopt;
+        LocalConnection connection(socket);
+        const int error = connectOnce(socket, *service);
+        if (error == 0)
+            return connection;
+        const bool mayAnswerSoon = error == ENOENT || error == ECONNREFUSED || error == EAGAIN;
+        if (!mayAnswerSoon || attempts <= 1)
+            return std::nullopt;
+        std::this_thread::sleep_for(kPause);
+    }
+}
+
+LocalConnection::LocalConnection(int socket)
+    : m_socket(socket)
+{
+}
+
+LocalConnection::LocalConnection(LocalConnection&& other) noexcept
+    : m_socket(std::exchange(other.m_socket, -1))
+{
+}
+
+LocalConnection::~LocalConnection()
+{
+    if (m_socket >= 0)
+        close(m_socket);
+}
+
+void LocalConnection::setTimeout(int seconds)
+{
+    const timeval time { seconds, 0 };
+    setsockopt(m_socket, SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time);
+    setsockopt(m_socket, SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
+}
+
+bool LocalConnection::send(const QByteArray& data)
+{
+    for (qsizetype sent = 0; sent < data.size();) {
+        // The service may have died: that must fail this exchange, not end the program.
+        const ssize_t count = ::send(m_socket, data.constData() + sent, size_t(data.size() - sent), MSG_NOSIGNAL);
+        if (count < 0 && errno != EINTR)
+            return false;
+        sent += std::max<ssize_t>(count, 0);
+    }
+    return true;
+}
+
+std::optional<QByteArray> LocalConnection::receiveLine()
+{
+    QByteArray line;
+    std::array<char, 65536> buffer;
+    while (!line.endsWith('\n')) {
+        const ssize_t count = ::recv(m_socket, buffer.data(), buffer.size(), 0);
+        const bool closed = count == 0 || (count < 0 && errno == ECONNRESET);
+        if (count > 0)
+            line.append(buffer.data(), count);
+        else if (closed && line.isEmpty())
+            return std::nullopt;
+        else if (closed || errno != EINTR)
+            break;
+    }
+    return line;
+}
+
+}

@@ -1,0 +1,149 @@
+#include "platform/system/Processes.h"
+
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <QFile>
+
+#include "platform/tasks/SerialQueue.h"
+
+namespace platform {
+
+QList<QByteArray> processFacts(pid_t pid)
+{
+    QFile file(QString("/proc/%1/stat").arg(pid));
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray line = file.readAll();
+    return line.mid(line.lastIndexOf(')') + 2).split(' ');     // the name may hold anything
+}
+
+bool processExists(pid_t pid)
+{
+    const QList<QByteArray> facts = processFacts(pid);
+    return !facts.isEmpty() && facts.first() != "Z";
+}
+
+void endProcess(int status)
+{
+    // Registered clean-up runs, destructors of globals that other threads still use do not.
+    std::fflush(nullptr);
+    std::quick_exit(status);
+}
+
+struct ChildProcess::State {
+    pid_t pid = 0;
+    bool ownSession = false;
+    Signal ended;
+    int status = 0;     // set before `ended` is raised
+};
+
+namespace {
+
+// The arguments or the environment as the system wants them; valid while this object lives.
+class Strings {
+public:
+    explicit Strings(const QStringList& texts)
+    {
+        for (const QString& text : texts)
+            m_bytes.push_back(QFile::encodeName(text));
+        for (QByteArray& bytes : m_bytes)
+            m_pointers.push_back(bytes.data());
+        m_pointers.push_back(nullptr);
+    }
+    char* const* data() const { return m_pointers.data(); }
+
+private:
+    std::vector<QByteArray> m_bytes;
+    std::vector<char*> m_pointers;
+};
+
+int exitStatus(int waited)
+{
+    return WIFSIGNALED(waited) ? 128 + WTERMSIG(waited) : WEXITSTATUS(waited);
+}
+
+}
+
+std::unique_ptr<ChildProcess> ChildProcess::start(
+    const QString& program, const QStringList& arguments, const Options& options)
+{
+    const Strings argv(QStringList(program) + arguments);
+    const Strings environment(options.environment.toStringList());
+    const QByteArray output = options.outputFile.isEmpty() ? "/dev/null" : QFile::encodeName(options.outputFile);
+
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_addopen(&files, 1, output.constData(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    posix_spawn_file_actions_adddup2(&files, 1, 2);
+    posix_spawn_file_actions_addclosefrom_np(&files, 3);     // what this program inherited is not for its children
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t none;
+    sigemptyset(&none);
+    sigset_t usual;
+    sigemptyset(&usual);
+    sigaddset(&usual, SIGPIPE);
+    posix_spawnattr_setsigmask(&attributes, &none);
+    posix_spawnattr_setsigdefault(&attributes, &usual);
+    posix_spawnattr_setflags(&attributes,
+        short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | (options.ownSession ? POSIX_SPAWN_SETSID : 0)));
+
+    auto state = std::make_shared<State>();
+    state->ownSession = options.ownSession;
+    const int failed = posix_spawnp(&state->pid, argv.data()[0], &files, &attributes, argv.data(), environment.data());
+    posix_spawn_file_actions_destroy(&files);
+    posix_spawnattr_destroy(&attributes);
+    if (failed)
+        return nullptr;
+
+    std::thread([state] {
+        int waited = 0;
+        while (waitpid(state->pid, &waited, 0) < 0 && errno == EINTR) { }
+        state->status = exitStatus(waited);
+        state->ended.raise();
+    }).detach();
+    return std::unique_ptr<ChildProcess>(new ChildProcess(state));
+}
+
+ChildProcess::ChildProcess(std::shared_ptr<State> state)
+    : m_state(std::move(state))
+{
+}
+
+ChildProcess::~ChildProcess() = default;
+
+pid_t ChildProcess::pid() const
+{
+    return m_state->pid;
+}
+
+bool ChildProcess::isRunning() const
+{
+    return !m_state->ended.wait(0);
+}
+
+std::optional<int> ChildProcess::waitForExit(double seconds) const
+{
+    if (!m_state->ended.wait(seconds))
+        return std::nullopt;
+    return m_state->status;
+}
+
+void ChildProcess::terminate()
+{
+    if (isRunning())
+        kill(m_state->ownSession ? -m_state->pid : m_state->pid, SIGTERM);
+}
+
+}

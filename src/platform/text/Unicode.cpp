@@ -1,0 +1,221 @@
+#include "platform/text/Unicode.h"
+
+#include <unicode/brkiter.h>
+#include <unicode/locid.h>
+#include <unicode/regex.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/uscript.h>
+
+namespace platform::unicode {
+
+namespace {
+
+// The text itself, not a copy: valid while the QString is.
+icu::UnicodeString view(const QString& text)
+{
+    return { false, reinterpret_cast<const char16_t*>(text.constData()), int32_t(text.size()) };
+}
+
+QString string(const icu::UnicodeString& text)
+{
+    return QString(reinterpret_cast<const QChar*>(text.getBuffer()), text.length());
+}
+
+icu::Locale locale(const QString& tag)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    return icu::Locale::forLanguageTag(tag.toUtf8().constData(), status);
+}
+
+std::unique_ptr<icu::BreakIterator> iterator(
+    icu::BreakIterator* (*make)(const icu::Locale&, UErrorCode&), const icu::UnicodeString& text)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    std::unique_ptr<icu::BreakIterator> made(make(icu::Locale::getRoot(), status));
+    made->setText(text);
+    return made;
+}
+
+}
+
+struct Regex::Pattern {
+    std::unique_ptr<icu::RegexPattern> compiled;
+
+    std::unique_ptr<icu::RegexMatcher> matcher(const icu::UnicodeString& text) const
+    {
+        UErrorCode status = U_ZERO_ERROR;
+        return std::unique_ptr<icu::RegexMatcher>(compiled->matcher(text, status));
+    }
+};
+
+namespace {
+
+Regex::Match groups(const icu::RegexMatcher& matcher)
+{
+    Regex::Match match;
+    for (int32_t group = 0; group <= matcher.groupCount(); ++group) {
+        UErrorCode status = U_ZERO_ERROR;
+        const qsizetype start = matcher.start(group, status);
+        match.push_back({ start, start < 0 ? 0 : matcher.end(group, status) - start });
+    }
+    return match;
+}
+
+}
+
+Regex::Regex(const QString& pattern, int options)
+{
+    uint32_t flags = 0;
+    flags |= options & CaseInsensitive ? UREGEX_CASE_INSENSITIVE : 0;
+    flags |= options & DotMatchesLines ? UREGEX_DOTALL : 0;
+    flags |= options & AnchorsMatchLines ? UREGEX_MULTILINE : 0;
+    UErrorCode status = U_ZERO_ERROR;
+    UParseError where;
+    std::unique_ptr<icu::RegexPattern> compiled(icu::RegexPattern::compile(view(pattern), flags, where, status));
+    if (U_FAILURE(status))
+        qFatal("pattern \"%s\": %s", qUtf8Printable(pattern), u_errorName(status));
+    m_pattern = std::make_shared<const Pattern>(Pattern { std::move(compiled) });
+}
+
+std::optional<Regex::Match> Regex::first(const QString& text, qsizetype from) const
+{
+    const icu::UnicodeString subject = view(text);
+    const auto matcher = m_pattern->matcher(subject);
+    UErrorCode status = U_ZERO_ERROR;
+    if (!matcher->find(from, status) || U_FAILURE(status))
+        return std::nullopt;
+    return groups(*matcher);
+}
+
+std::vector<Regex::Match> Regex::all(const QString& text) const
+{
+    const icu::UnicodeString subject = view(text);
+    const auto matcher = m_pattern->matcher(subject);
+    std::vector<Match> matches;
+    while (matcher->find())
+        matches.push_back(groups(*matcher));
+    return matches;
+}
+
+QString Regex::replaced(const QString& text, const QString& replacement) const
+{
+    const icu::UnicodeString subject = view(text);
+    UErrorCode status = U_ZERO_ERROR;
+    return string(m_pattern->matcher(subject)->replaceAll(view(replacement), status));
+}
+
+QString Regex::replaced(const QString& text, const std::function<QString(const Match&)>& replacement) const
+{
+    QString result;
+    qsizetype copied = 0;
+    for (const Match& match : all(text)) {
+        result += QStringView(text).mid(copied, match[0].at - copied);
+        result += replacement(match);
+        copied = match[0].at + match[0].length;
+    }
+    return result += QStringView(text).mid(copied);
+}
+
+QString escaped(const QString& literal)
+{
+    static const Regex syntax(R"(([\\\[\](){}^$|*+?.&#-]))");
+    return syntax.replaced(literal, QString(R"(\\$1)"));
+}
+
+std::vector<qsizetype> characterBoundaries(const QString& text)
+{
+    const icu::UnicodeString subject = view(text);
+    const auto characters = iterator(icu::BreakIterator::createCharacterInstance, subject);
+    std::vector<qsizetype> boundaries;
+    for (int32_t at = characters->first(); at != icu::BreakIterator::DONE; at = characters->next())
+        boundaries.push_back(at);
+    return boundaries;
+}
+
+qsizetype characterCount(const QString& text)
+{
+    return qsizetype(characterBoundaries(text).size()) - 1;
+}
+
+bool isAlphabetic(QChar unit)
+{
+    return u_isUAlphabetic(unit.unicode());
+}
+
+bool isNumeric(QChar unit)
+{
+    return u_getIntPropertyValue(unit.unicode(), UCHAR_NUMERIC_TYPE) != U_NT_NONE;
+}
+
+std::vector<Span> words(const QString& text)
+{
+    const icu::UnicodeString subject = view(text);
+    const auto breaks = iterator(icu::BreakIterator::createWordInstance, subject);
+    std::vector<Span> found;
+    int32_t from = breaks->first();
+    for (int32_t to = breaks->next(); to != icu::BreakIterator::DONE; from = to, to = breaks->next())
+        if (breaks->getRuleStatus() >= UBRK_WORD_NONE_LIMIT)
+            found.push_back({ from, to - from });
+    return found;
+}
+
+std::vector<Span> sentences(const QString& text)
+{
+    const icu::UnicodeString subject = view(text);
+    const auto breaks = iterator(icu::BreakIterator::createSentenceInstance, subject);
+    std::vector<Span> found;
+    int32_t from = breaks->first();
+    for (int32_t to = breaks->next(); to != icu::BreakIterator::DONE; from = to, to = breaks->next())
+        found.push_back({ from, to - from });
+    return found;
+}
+
+std::optional<QString> localeName(const QString& tag, const QString& interfaceLocale)
+{
+    icu::UnicodeString name;
+    const icu::Locale named = locale(tag);
+    named.getDisplayName(locale(interfaceLocale), name);
+    if (!*named.getLanguage() || name == icu::UnicodeString(named.getName()))
+        return std::nullopt;
+    return string(name);
+}
+
+std::optional<QString> languageName(const QString& code, const QString& interfaceLocale)
+{
+    icu::UnicodeString name;
+    const icu::Locale named = locale(code);
+    named.getDisplayLanguage(locale(interfaceLocale), name);
+    if (name.isEmpty() || name == icu::UnicodeString(named.getLanguage()))
+        return std::nullopt;
+    return string(name);
+}
+
+QString capitalized(const QString& text, const QString& localeTag)
+{
+    if (text.isEmpty())
+        return text;
+    const qsizetype first = characterBoundaries(text)[1];
+    icu::UnicodeString head(reinterpret_cast<const char16_t*>(text.constData()), int32_t(first));
+    return string(head.toUpper(locale(localeTag))) + text.mid(first);
+}
+
+QString likelyScript(const QString& tag)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    icu::Locale full = locale(tag);
+    full.addLikelySubtags(status);
+    return full.getScript();
+}
+
+QString withLikelyRegion(const QString& language)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    icu::Locale full = locale(language);
+    full.canonicalize(status);
+    full.addLikelySubtags(status);
+    const QString region = full.getCountry();
+    return QString(full.getLanguage()) + '-' + (region.isEmpty() ? "001" : region);
+}
+
+}

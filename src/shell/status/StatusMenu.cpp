@@ -1,0 +1,51 @@
+#include "shell/status/StatusMenu.h"
+
+#include <QMenu>
+
+#include "panel/look/Appearances.h"
+#include "panel/look/MenuBarIcon.h"
+
+namespace StatusMenu {
+
+void fill(QMenu& menu, const std::vector<MenuItem>& items)
+{
+    menu.clear();
+    for (const MenuItem& item : items) {
+        if (item.hidden)
+            continue;
+        if (item.isSeparator) {
+            menu.addSeparator();
+            continue;
+        }
+        QAction* entry = menu.addAction(QPixmap::fromImage(item.image), item.title);
+        entry->setEnabled(item.enabled);
+        if (item.action)
+            QObject::connect(entry, &QAction::triggered, entry, item.action->call);
+    }
+}
+
+MenuItem accessibilityItem(const MenuItem::Action& action)
+{
+    constexpr double kSide = 14;
+    return { .title = L("Accessibility permission missing"),
+        .action = action,
+        .image = MenuBarIcon::alertDisc(kSide, 2, Appearances::program()) };
+}
+
+void showAccessibilityRow(MenuItem& item, MenuItem& separator, bool trusted)
+{
+    item.hidden = trusted;
+    separator.hidden = trusted;
+}
+
+StatusRows statusRows(const StatusRows& words, bool armed, bool dictationEnabled, const Prefs& prefs)
+{
+    if (!armed && dictationEnabled)
+        return words;
+    const QString voiceKey = prefs.voiceKey.displayLabel();
+    const QString dictation = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
+    const QString reading = prefs.separateShortcuts ? prefs.readShortcut.displayLabel() : L("2× %@", voiceKey);
+    return { words.dictation + " · " + dictation, words.reading + " · " + reading };
+}
+
+}

@@ -1,0 +1,43 @@
+"""What the checks in tests/program/ share that are written in Python."""
+
+import re
+import subprocess
+import sys
+import time
+from collections.abc import Callable
+from pathlib import Path
+from typing import NoReturn
+
+SOURCE = Path(__file__).resolve().parents[3]
+PATIENCE = 60  # seconds, for what takes one at most when the machine has nothing else to do
+
+passed = failed = 0
+
+
+def check(name: str, holds: bool, detail: object = "") -> None:
+    global passed, failed
+    if holds:
+        passed += 1
+    else:
+        failed += 1
+        print(f"FAIL  {name} — {detail}")
+
+
+def finish() -> NoReturn:
+    print(f"{passed} passed, {failed} failed")
+    sys.exit(failed > 0)
+
+
+def wait_until(condition: Callable[[], bool]) -> bool:
+    deadline = time.monotonic() + PATIENCE
+    while not condition():
+        if time.monotonic() > deadline:
+            return False
+        time.sleep(0.02)
+    return True
+
+
+def test_home(folder: Path) -> dict[str, str]:
+    """Prepares a home with an installed speech engine; the environment that goes with it."""
+    lines = subprocess.run([SOURCE / "scripts/test-home", folder], check=True, capture_output=True, text=True).stdout
+    return dict(re.findall(r"export (\w+)=(\S+)", lines))
