@@ -95,9 +95,12 @@ Run find(const Arguments& arguments)
     return nullptr;
 }
 
-int unitTest(const Arguments&)
+int unitTest(const Arguments& arguments)
 {
-    return UnitTests::run();
+    QStringList names;
+    while (const auto name = arguments.text("--unit-test", int(names.size()) + 1))
+        names += *name;
+    return UnitTests::run(names);
 }
 
 }

@@ -22,11 +22,9 @@ bool HotkeyMonitor::start()
     stop();
     if (!platform::isTrusted())
         return false;
-    m_tap = platform::KeyTap::listen([this, life = std::weak_ptr(m_life)](const platform::KeyEvent& event) {
-        platform::onMain([this, life, event, seen = Clock::now()] {
-            if (!life.expired())
-                handle(event, seen);
-        });
+    const auto heard = m_lifetime.guard(std::bind_front(&HotkeyMonitor::handle, this));
+    m_tap = platform::KeyTap::listen([heard](const platform::KeyEvent& event) {
+        platform::onMain([heard, event, seen = Clock::now()] { heard(event, seen); });
     });
     if (!m_tap) {
         Log::write("hotkey: event tap creation failed (Accessibility not granted yet)");

@@ -7,6 +7,7 @@
 
 #include "foundation/KeyCombo.h"
 #include "platform/keys/KeyTap.h"
+#include "platform/tasks/Lifetime.h"
 
 // Follows the voice key, and what else the user types and clicks, in every program. Main thread only; so are callbacks.
 class HotkeyMonitor {
@@ -43,5 +44,5 @@ private:
 
     std::shared_ptr<platform::KeyTap> m_tap;
     bool m_isHeld = false;
-    const std::shared_ptr<bool> m_life = std::make_shared<bool>();     // ends with this object; events may come later
+    platform::Lifetime m_lifetime;
 };

@@ -12,6 +12,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
+#include "foundation/Speeds.h"
 #include "platform/system/Http.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"

@@ -15,7 +15,6 @@ VoiceCatalog& VoiceCatalog::shared()
 VoiceCatalog::VoiceCatalog(Discover discover)
     : m_discover(std::move(discover))
     , m_list(std::make_shared<std::vector<LanguageCapability>>())
-    , m_self(std::make_shared<VoiceCatalog*>(this))
 {
 }
 
@@ -69,10 +68,7 @@ void VoiceCatalog::discover()
 {
     m_refreshing = true;
     m_refreshPending = false;
-    m_discover([self = std::weak_ptr(m_self)](const ProviderRegistry::Discovery& found) {
-        if (const auto catalog = self.lock())
-            (*catalog)->take(found);
-    });
+    m_discover(m_lifetime.guard([this](const ProviderRegistry::Discovery& found) { take(found); }));
 }
 
 void VoiceCatalog::take(const ProviderRegistry::Discovery& found)

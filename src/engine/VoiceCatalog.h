@@ -13,6 +13,7 @@
 #include "engine/VoiceDiscovery.h"
 #include "foundation/Prefs.h"
 #include "foundation/VoiceModel.h"
+#include "platform/tasks/Lifetime.h"
 
 // Posted on the main thread after each refresh.
 inline const QString kVoiceCatalogChanged = QStringLiteral("quorvane.voiceCatalogChanged");
@@ -62,5 +63,5 @@ private:
     bool m_refreshing = false;
     bool m_refreshPending = false;
     std::vector<std::function<void()>> m_waiting;
-    const std::shared_ptr<VoiceCatalog*> m_self;     // ends with this object; callbacks hold it weakly
+    platform::Lifetime m_lifetime;
 };

@@ -64,8 +64,3 @@ QString bundledResource(const QString& name)
     // Never from the folder the program was started in: these files are run.
     return platform::bundle::resource("engine/" + name).value_or("/usr/share/quorvane/engine/" + name);
 }
-
-QString speedTitle(double speed)
-{
-    return QString::number(speed, 'g', 6) + 'x';
-}

@@ -10,26 +10,27 @@ Hotkey::~Hotkey()
     uninstall();
 }
 
-void Hotkey::setCombo(const KeyCombo& combo)
+bool Hotkey::setCombo(const KeyCombo& combo)
 {
-    if (combo == std::exchange(m_combo, combo) || !m_isWanted)
-        return;
+    const KeyCombo old = std::exchange(m_combo, combo);
+    if (combo == old || !isActive())
+        return true;
     uninstall();
+    if (install())
+        return true;
+    m_combo = old;
     install();
+    return false;
 }
 
 bool Hotkey::install()
 {
-    m_isWanted = true;
+    platform::expectMainThread();
     if (isActive())
         return true;
     uninstall();
-    const auto pressed = [this, life = std::weak_ptr(m_life)](const platform::KeyEvent&) {
-        platform::onMain([this, life] {
-            if (!life.expired())
-                tell(onFire);
-        });
-    };
+    const auto pressed = [fire = m_lifetime.guard([this] { tell(onFire); })](
+                             const platform::KeyEvent&) { platform::onMain(fire); };
     m_tap = platform::KeyTap::take({ m_combo.keyCode, m_combo.flags() }, pressed);
     if (m_tap)
         EventTapThread::shared().add(m_tap);

@@ -10,6 +10,7 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
+#include "foundation/Speeds.h"
 #include "foundation/SystemVoices.h"
 #include "platform/system/Folders.h"
 #include "platform/system/SavedFiles.h"
@@ -68,8 +69,8 @@ void repairValues(Prefs& prefs)
     prefs.dictationLanguage = repairedDictationLanguage(prefs.dictationLanguage);
 }
 
-// The vocabulary was once a text with one term a line.
-bool moveOldVocabulary(Prefs& prefs)
+// A file may give the vocabulary as a text with one term a line.
+bool adoptVocabularyText(Prefs& prefs)
 {
     if (!prefs.vocabularyEntries.empty() || prefs.vocabulary.isEmpty())
         return false;
@@ -96,8 +97,8 @@ bool repairLanguages(Prefs& prefs)
     return hadNone;
 }
 
-// Dictation once had a language of its own; now it follows the declared ones.
-bool declareOldDictationLanguage(Prefs& prefs)
+// Dictation follows the declared languages, so a language that the file names for it is declared.
+bool declareDictationLanguage(Prefs& prefs)
 {
     const std::vector<QString> spoken = prefs.dictationLanguages();
     const bool isDeclared = std::find(spoken.begin(), spoken.end(), prefs.dictationLanguage) != spoken.end();
@@ -149,9 +150,9 @@ Prefs load(const QString& file)
     if (stored && isDamaged(*stored, document, prefs))
         keepDamaged(file, *stored);
     repairValues(prefs);
-    bool mustLast = moveOldVocabulary(prefs);
+    bool mustLast = adoptVocabularyText(prefs);
     mustLast |= repairLanguages(prefs);
-    mustLast |= declareOldDictationLanguage(prefs);
+    mustLast |= declareDictationLanguage(prefs);
 
     // A repair never replaces a file that is there and cannot be read, nor what another process has saved since.
     const QByteArray repaired = prefs.toJson();

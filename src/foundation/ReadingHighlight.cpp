@@ -6,7 +6,7 @@
 #include <QColor>
 #include <QRegularExpression>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 #include "platform/text/Unicode.h"
 #include "reading/MDStyle.h"
 #include "reading/Markup.h"

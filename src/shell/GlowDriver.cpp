@@ -4,14 +4,28 @@
 
 #include "panel/glow/HaloWindow.h"
 
-GlowDriver::GlowDriver() = default;
+GlowDriver::GlowDriver(const LiveSettings& settings, const LiveState& state)
+    : m_settings(settings)
+    , m_state(state)
+{
+    const auto refresh = [this] { show(wanted()); };
+    m_observations = { settings.observe(refresh, &Prefs::halo), state.observe(refresh) };
+}
+
 GlowDriver::~GlowDriver() = default;
 
-void GlowDriver::show(State state)
+GlowDriver::Glow GlowDriver::wanted() const
 {
-    if (std::exchange(m_state, state) == state)
+    if (!m_settings->halo)
+        return Glow::Off;
+    return m_state->isPlaying || m_state->clientIsSpeaking ? Glow::Reading : Glow::Off;
+}
+
+void GlowDriver::show(Glow glow)
+{
+    if (std::exchange(m_shown, glow) == glow)
         return;     // showing it again would start its movement anew
-    if (state == State::Off) {
+    if (glow == Glow::Off) {
         m_window->hide();
         return;
     }

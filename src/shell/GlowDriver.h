@@ -2,19 +2,26 @@
 
 #include <memory>
 
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
+
 class HaloWindow;
 
 // Shows in the glow what the program does. The window is made when it is first wanted.
 class GlowDriver {
 public:
-    enum class State { Off, Reading };
-
-    GlowDriver();
+    GlowDriver(const LiveSettings& settings, const LiveState& state);
     ~GlowDriver();
 
-    void show(State state);
-
 private:
-    State m_state = State::Off;
+    enum class Glow { Off, Reading };
+
+    Glow wanted() const;
+    void show(Glow glow);
+
+    const LiveSettings& m_settings;
+    const LiveState& m_state;
+    Glow m_shown = Glow::Off;
     std::unique_ptr<HaloWindow> m_window;
+    platform::Observations m_observations;
 };

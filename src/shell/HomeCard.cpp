@@ -17,12 +17,14 @@ Header header(const Facts& facts)
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
-    if (facts.accessibilityProblem && facts.needsMicrophone)
+    if (facts.program.accessibilityProblem && facts.program.needsMicrophone)
         return { Status::Attention, L("Almost ready"), L("Two permissions left") };
-    if (facts.accessibilityProblem || facts.needsMicrophone)
-        return { Status::Attention, L("Almost ready"), facts.accessibilityProblem.value_or(L("One permission left")) };
-    if (!facts.shortcutWorks)
-        return { Status::Attention, L("Needs attention"), facts.shortcutNote };
+    if (facts.program.accessibilityProblem)
+        return { Status::Attention, L("Almost ready"), L(*facts.program.accessibilityProblem) };
+    if (facts.program.needsMicrophone)
+        return { Status::Attention, L("Almost ready"), L("One permission left") };
+    if (!facts.program.shortcutWorks)
+        return { Status::Attention, L("Needs attention"), facts.program.shortcutNote };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
         return { Status::Working, L("Setting up") };
     for (const EngineState& engine : { facts.reading, facts.dictation })
@@ -30,7 +32,7 @@ Header header(const Facts& facts)
             return { Status::Working, L("Getting ready"), facts.statusLine };
     if (facts.reading.isReady() && facts.dictationWarm)
         return { Status::Ready, L("Ready"), L("Both engines warm") };
-    return { Status::Ready, L("Ready"), facts.shortcutNote };
+    return { Status::Ready, L("Ready"), facts.program.shortcutNote };
 }
 
 }
@@ -46,8 +48,8 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
-    state.needsAccessibility = facts.accessibilityProblem.has_value();
-    state.needsMicrophone = facts.needsMicrophone;
+    state.needsAccessibility = facts.program.accessibilityProblem.has_value();
+    state.needsMicrophone = facts.program.needsMicrophone;
     state.dictateHint = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
     state.readHint = prefs.separateShortcuts ? prefs.readShortcut.displayLabel() : L("Double-tap %@", voiceKey);
     state.dictationEnabled = prefs.dictationEnabled && facts.dictationExists;

@@ -3,6 +3,7 @@
 #include "engine/EngineState.h"
 #include "foundation/Prefs.h"
 #include "panel/home/HomeState.h"
+#include "shell/LiveState.h"
 
 // What the Home card tells, from the state of the whole program.
 namespace HomeCard {
@@ -12,12 +13,9 @@ struct Facts {
     EngineState dictation;
     std::optional<InstallProgress> installProgress;
     std::optional<QString> statusLine;
-    std::optional<QString> accessibilityProblem;     // why the program cannot see the keyboard
-    bool needsMicrophone = false;
     bool dictationWarm = false;
     bool dictationExists = false;
-    std::optional<QString> shortcutNote;     // why the read shortcut is not what the user set
-    bool shortcutWorks = true;
+    ProgramState program;
 };
 
 HomeState state(const Facts& facts, const Prefs& prefs);

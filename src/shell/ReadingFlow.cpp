@@ -16,10 +16,18 @@
 #include "reading/Reader.h"
 #include "reading/Splitter.h"
 
-ReadingFlow::ReadingFlow(OverlayPanel& panel, std::function<Prefs()> settings)
+ReadingFlow::ReadingFlow(OverlayPanel& panel, LiveSettings& settings, LiveState& state)
     : m_panel(panel)
-    , m_settings(std::move(settings))
+    , m_settings(settings)
+    , m_state(state)
 {
+    const Watched<Prefs>& prefs = settings.forReading();
+    m_observations = {
+        prefs.observe([this] { applySpeed(); }, &Prefs::speed),
+        prefs.observe([this] { applyLanguages(); }, &Prefs::languages),
+        prefs.observe([this] { renderAgain(); }, &Prefs::textScale),
+        platform::observe(kEngineStateChanged, [this] { showStatus(); }),
+    };
 }
 
 ReadingFlow::~ReadingFlow() = default;
@@ -47,7 +55,7 @@ void ReadingFlow::readClipboard()
 void ReadingFlow::read(const QString& text)
 {
     end();
-    const Prefs prefs = m_settings();
+    const Prefs prefs = *m_settings.forReading();
     m_source = text;
     MDStyle::scale = prefs.textScale;
     m_cleaned = Markdown::parse(text, prefs.renderMarkdown);
@@ -66,7 +74,7 @@ void ReadingFlow::read(const QString& text)
     connect(*m_reader);
     Log::write(QString("reading: started (%1 sentences)").arg(m_reader->sentences().size()));
     m_reader->start();
-    showStatus();
+    publish();
 }
 
 void ReadingFlow::connect(Reader& reader)
@@ -92,11 +100,9 @@ void ReadingFlow::connect(Reader& reader)
 void ReadingFlow::playing(bool on)
 {
     m_panel.setPlaying(on);
-    if (on && !std::exchange(m_heard, true) && onHeard)
-        onHeard();
-    showStatus();
-    if (onChange)
-        onChange();
+    if (on && !std::exchange(m_heard, true))
+        m_settings.set(&Prefs::triedRead, true);
+    publish();
 }
 
 void ReadingFlow::finished()
@@ -107,9 +113,7 @@ void ReadingFlow::finished()
     if (!sentences.empty() && std::ranges::all_of(sentences, &Sentence::failed))
         m_note = L("Speech synthesis failed.");
     Log::write("reading: finished");
-    showStatus();
-    if (onChange)
-        onChange();
+    publish();
 }
 
 void ReadingFlow::end()
@@ -127,9 +131,7 @@ void ReadingFlow::end()
     m_panel.setPlaying(false);
     m_panel.highlight(std::nullopt);
     m_panel.highlightSentence(std::nullopt);
-    showStatus();
-    if (onChange)
-        onChange();
+    publish();
 }
 
 bool ReadingFlow::isReading() const
@@ -158,7 +160,7 @@ void ReadingFlow::togglePlaying()
     } else {
         m_reader->resume();
     }
-    showStatus();
+    publish();
 }
 
 void ReadingFlow::skip(int sentences)
@@ -183,7 +185,7 @@ void ReadingFlow::readAs(const std::optional<QString>& code)
 
 void ReadingFlow::applySpeed()
 {
-    const double speed = m_settings().speed;
+    const double speed = m_settings.forReading()->speed;
     if (m_reader)
         m_reader->setSpeed(speed);
     m_panel.selectSpeed(speed);
@@ -192,13 +194,13 @@ void ReadingFlow::applySpeed()
 void ReadingFlow::applyLanguages()
 {
     if (m_reader)
-        m_reader->setLanguages(m_settings().languages);
+        m_reader->setLanguages(m_settings.forReading()->languages);
     fillBar();
 }
 
 void ReadingFlow::renderAgain()
 {
-    const Prefs prefs = m_settings();
+    const Prefs prefs = *m_settings.forReading();
     MDStyle::scale = prefs.textScale;
     m_cleaned = Markdown::parse(m_source, prefs.renderMarkdown);
     m_panel.setContent(m_cleaned.display);
@@ -214,6 +216,16 @@ void ReadingFlow::lightWord()
 void ReadingFlow::lightSentence()
 {
     m_panel.highlightSentence(m_sentence ? m_cleaned.displaySpan(*m_sentence) : std::nullopt);
+}
+
+void ReadingFlow::publish()
+{
+    showStatus();
+    m_state.change([this](ProgramState& state) {
+        state.isReading = isReading();
+        state.isPlaying = isPlaying();
+        state.readerOpen = m_reader != nullptr;
+    });
 }
 
 void ReadingFlow::showStatus()
@@ -233,7 +245,7 @@ void ReadingFlow::showStatus()
 
 void ReadingFlow::fillBar()
 {
-    const std::vector<LanguagePref> languages = m_settings().languages;
+    const std::vector<LanguagePref> languages = m_settings.forReading()->languages;
     const auto shown = Reader::panelLanguage(m_cleaned.spoken, languages, m_readAs);
     const auto detected = m_readAs ? Reader::panelLanguage(m_cleaned.spoken, languages) : shown;
     if (!shown || !detected)

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <optional>
 
-#include <QDateTime>
-
-#include "foundation/Prefs.h"
 #include "reading/Markdown.h"
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
 
 class OverlayPanel;
 class Reader;
@@ -16,12 +14,8 @@ class Reader;
 // answers the panel's controls.
 class ReadingFlow {
 public:
-    // `settings` gives the settings as they count for readings now.
-    ReadingFlow(OverlayPanel& panel, std::function<Prefs()> settings);
+    ReadingFlow(OverlayPanel& panel, LiveSettings& settings, LiveState& state);
     ~ReadingFlow();
-
-    std::function<void()> onHeard;     // sound began
-    std::function<void()> onChange;     // it plays, pauses or has ended
 
     void readSelection();
     void readClipboard();
@@ -38,15 +32,13 @@ public:
     void seek(qsizetype displayedIndex);
     void readAs(const std::optional<QString>& code);
 
-    // The settings changed.
+private:
     void applySpeed();
     void applyLanguages();
     void renderAgain();
-
     void showStatus();
     void fillBar();
-
-private:
+    void publish();
     void connect(Reader& reader);
     void playing(bool on);
     void finished();
@@ -54,7 +46,8 @@ private:
     void lightSentence();
 
     OverlayPanel& m_panel;
-    const std::function<Prefs()> m_settings;
+    LiveSettings& m_settings;
+    LiveState& m_state;
     QString m_source;
     CleanedText m_cleaned;
     std::unique_ptr<Reader> m_reader;
@@ -64,4 +57,5 @@ private:
     std::optional<QString> m_note;     // what went wrong
     bool m_heard = false;
     bool m_finished = false;
+    platform::Observations m_observations;
 };

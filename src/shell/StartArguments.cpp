@@ -10,6 +10,7 @@
 #include <QStringDecoder>
 
 #include "foundation/AppPaths.h"
+#include "foundation/Speeds.h"
 
 namespace {
 

@@ -1,15 +1,11 @@
 // Checks against other programs that what is selected there is found, and that clipboard and programs stay as they were.
 // It presses keys and writes to the clipboard, so it runs on a desktop of its own:
 //     scripts/virtual-desktop build/selection-check
-// With arguments it is one of those other programs: an editor with all of its text selected.
-//     build/selection-check TEXT [primary]
 
 #include <csignal>
 #include <cstdio>
 
 #include <QApplication>
-#include <QClipboard>
-#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QProcess>
 
@@ -31,25 +27,6 @@ namespace {
 const QString kText = " Selected in an editor. ";
 const QString kFound = kText.trimmed();
 constexpr double kPatient = 5;
-
-int edit(const QStringList& arguments)
-{
-    QPlainTextEdit editor(arguments.value(0));
-    // Its title tells what it holds.
-    QObject::connect(&editor, &QPlainTextEdit::textChanged, [&] { editor.setWindowTitle(editor.toPlainText()); });
-    editor.setWindowTitle(editor.toPlainText());
-    editor.selectAll();
-    if (arguments.contains("primary"))
-        QApplication::clipboard()->setText(editor.toPlainText(), QClipboard::Selection);
-
-    auto* const content = new QMimeData;
-    content->setText("the user's own");
-    content->setHtml("<b>the user's own</b>");
-    content->setData("application/x-large", QByteArray(500'000, 'x'));
-    QApplication::clipboard()->setMimeData(content);
-    editor.show();
-    return QApplication::exec();
-}
 
 // Another program, in front until it ends.
 class Program {
@@ -84,7 +61,8 @@ private:
 
 struct Editor : Program {
     explicit Editor(const QStringList& ways, bool isAccessible)
-        : Program(QCoreApplication::applicationFilePath(), QStringList { kText } + ways, kText, isAccessible)
+        : Program(QCoreApplication::applicationDirPath() + "/editor",
+            QStringList { kText, "selected", "copied" } + ways, kText, isAccessible)
     {
         const auto tells = [] {
             return platform::accessibility::focusedElement(platform::frontWindow()->process).has_value();
@@ -176,8 +154,6 @@ void pastesGiveTheClipboardBack()
 int main(int count, char** values)
 {
     const QApplication application(count, values);
-    if (count > 1)
-        return edit(application.arguments().mid(1));
     Selection::follow();
     editorsAreRead();
     ownWindowsArePassedOver();

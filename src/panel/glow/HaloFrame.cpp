@@ -7,7 +7,7 @@
 
 #include <QPainter>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 
 using std::numbers::pi;
 

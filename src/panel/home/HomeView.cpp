@@ -2,6 +2,7 @@
 
 #include <QBoxLayout>
 
+#include "foundation/Speeds.h"
 #include "foundation/Tell.h"
 #include "panel/controls/PopUpButton.h"
 #include "panel/controls/Spinner.h"

@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 #include "foundation/Color.h"
 
 // The colours of the program's own look.

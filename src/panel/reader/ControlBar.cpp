@@ -6,8 +6,8 @@
 #include <QPainter>
 #include <QPainterPath>
 
-#include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
+#include "foundation/Speeds.h"
 #include "foundation/Tell.h"
 #include "panel/controls/PopUpButton.h"
 #include "panel/look/Fonts.h"

@@ -6,6 +6,7 @@
 #include <pulse/pulseaudio.h>
 
 #include "platform/sound/AudioFeeder.h"
+#include "platform/tasks/Lifetime.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 
@@ -256,11 +257,10 @@ private:
     // Does nothing when the output has ended by then, which the callback itself may do.
     Task calling(std::function<void()> AudioOutput::*callback)
     {
-        return [weak = std::weak_ptr(m_self), callback] {
-            const auto self = weak.lock();
-            if (const std::function<void()> call = self ? (*self)->*callback : nullptr)
+        return m_lifetime.guard([this, callback] {
+            if (const std::function<void()> call = this->*callback)
                 call();
-        };
+        });
     }
 
     const int m_sampleRate;
@@ -272,7 +272,7 @@ private:
     std::unique_ptr<RepeatingTimer> m_watch;     // while it plays
     double m_watched = 0;     // what it had heard when it last looked
     Clock::time_point m_progressed;
-    const std::shared_ptr<AudioOutputPulse*> m_self = std::make_shared<AudioOutputPulse*>(this);
+    Lifetime m_lifetime;
 };
 
 }

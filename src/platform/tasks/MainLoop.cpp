@@ -7,6 +7,7 @@
 #include <QEventLoop>
 #include <QTimer>
 
+#include "BuildConfig.h"
 #include "platform/tasks/SerialQueue.h"
 
 namespace platform {
@@ -20,7 +21,8 @@ int milliseconds(double seconds)
 
 bool isMainThread()
 {
-    return gettid() == getpid();
+    static thread_local const bool isMain = gettid() == getpid();
+    return isMain;
 }
 
 }
@@ -53,9 +55,16 @@ void onMainAndWait(const Task& task)
     done.wait();
 }
 
+void expectMainThread(const char* caller)
+{
+    if (!build::kIsRelease && !isMainThread())
+        qFatal("%s was called off the main thread", caller);
+}
+
 RepeatingTimer::RepeatingTimer(double seconds, Task tick)
     : m_timer(new QTimer)
 {
+    expectMainThread();
     m_timer->setTimerType(Qt::PreciseTimer);
     QObject::connect(m_timer, &QTimer::timeout, m_timer, std::move(tick));
     m_timer->start(milliseconds(seconds));
@@ -69,6 +78,7 @@ RepeatingTimer::~RepeatingTimer()
 
 bool turnUntil(const std::function<bool()>& condition, double seconds)
 {
+    expectMainThread();
     // Other threads may make the condition true without an event, so the loop wakes at least this often.
     constexpr int kLookAgain = 10;
     const QDeadlineTimer deadline(milliseconds(seconds), Qt::PreciseTimer);

@@ -16,6 +16,9 @@ void onMainAfter(double seconds, Task task);
 // Runs the task on the main thread and waits for it; at once when called there.
 void onMainAndWait(const Task& task);
 
+// Stands at the top of what only the main thread may do. A development build ends with the caller's name when another does.
+void expectMainThread(const char* caller = __builtin_FUNCTION());
+
 // Calls `tick` on the main thread until the timer is destroyed. Made and destroyed on the main thread.
 class RepeatingTimer {
 public:

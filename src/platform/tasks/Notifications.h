@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include <QString>
 
@@ -9,6 +10,7 @@ namespace platform {
 
 // Ends its observation when destroyed.
 using Observation = std::shared_ptr<void>;
+using Observations = std::vector<Observation>;
 
 // Observers are called at once, in the order they were added, on the thread that posts. One that names a sender hears
 // only that sender.

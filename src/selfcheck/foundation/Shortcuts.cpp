@@ -122,11 +122,10 @@ void Suites::readShortcut()
     check("modifiers that the user lets go first stay up", front.typed() == std::vector { kS } && fired == 1,
         [&] { return QString::number(fired); });
 
-    hotkey.setCombo({ kTab, KeyCombo::Option, "⌥⇥" });     // the window manager's
-    check("a shortcut that another program holds is refused",
-        !hotkey.install() && !hotkey.isActive() && SystemShortcuts::claims(hotkey.combo()));
-    hotkey.setCombo(KeyCombo::defaultRead());
-    check("and a free one in its place works at once", hotkey.isActive());
+    const KeyCombo working = hotkey.combo(), held { kTab, KeyCombo::Option, "⌥⇥" };     // the window manager's
+    check("a shortcut that another program holds is refused", !hotkey.setCombo(held) && SystemShortcuts::claims(held));
+    check("and the one before it goes on working", hotkey.isActive() && hotkey.combo() == working);
+    check("a free one in its place works at once", hotkey.setCombo(KeyCombo::defaultRead()) && hotkey.isActive());
 }
 
 // What the voice key's listener makes of the user's keys, in one sequence.

@@ -4,7 +4,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 #include "foundation/Prefs.h"
 #include "foundation/ReadingHighlight.h"
 #include "panel/window/OverlayPanel.h"

@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 #include <QMouseEvent>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 #include "panel/look/Symbols.h"
 #include "panel/reader/ReadingTextView.h"
 #include "panel/window/OverlayPanel.h"

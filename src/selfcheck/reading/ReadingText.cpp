@@ -1,7 +1,7 @@
 #include <functional>
 #include <set>
 
-#include "foundation/AppPaths.h"
+#include "foundation/BrandColors.h"
 #include "reading/MDStyle.h"
 #include "reading/Markdown.h"
 #include "reading/Splitter.h"

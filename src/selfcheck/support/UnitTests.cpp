@@ -30,10 +30,15 @@ int sum()
     return failures == 0 ? 0 : 1;
 }
 
-int run()
+int run(const QStringList& names)
 {
-    for (const auto suite : Suites::kInOrder)
-        suite();
+    QStringList unknown = names;
+    for (const auto& [name, suite] : Suites::kInOrder) {
+        if (names.isEmpty() || unknown.removeAll(name) > 0)
+            suite();
+    }
+    for (const QString& name : unknown)
+        check("there is a suite named " + name, false);
     return sum();
 }
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include <QString>
+#include <QStringList>
 
 // The program's checks of itself: suites that run one after another on the main thread, in a test home.
 namespace UnitTests {
@@ -13,7 +13,7 @@ void check(const QString& name, bool held, const std::function<QString()>& detai
 // Prints the sum of all checks; the exit status.
 int sum();
 
-// Runs every suite, then `sum`.
-int run();
+// Runs the named suites, or all without names, then `sum`. A name that no suite has is a failed check.
+int run(const QStringList& names = {});
 
 }

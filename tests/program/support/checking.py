@@ -6,7 +6,7 @@ import sys
 import time
 from collections.abc import Callable
 from pathlib import Path
-from typing import NoReturn
+from typing import Any, NoReturn
 
 SOURCE = Path(__file__).resolve().parents[3]
 PATIENCE = 60  # seconds, for what takes one at most when the machine has nothing else to do
@@ -20,7 +20,7 @@ def check(name: str, holds: bool, detail: object = "") -> None:
         passed += 1
     else:
         failed += 1
-        print(f"FAIL  {name} — {detail}")
+        print(f"FAIL  {name} — {detail}", flush=True)
 
 
 def finish() -> NoReturn:
@@ -28,13 +28,12 @@ def finish() -> NoReturn:
     sys.exit(failed > 0)
 
 
-def wait_until(condition: Callable[[], bool]) -> bool:
+def wait_until(condition: Callable[[], Any]) -> Any:
+    """What the condition gives once that is true, or when patience has run out."""
     deadline = time.monotonic() + PATIENCE
-    while not condition():
-        if time.monotonic() > deadline:
-            return False
+    while not (found := condition()) and time.monotonic() < deadline:
         time.sleep(0.02)
-    return True
+    return found
 
 
 def test_home(folder: Path) -> dict[str, str]:

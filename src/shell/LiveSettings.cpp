@@ -1,0 +1,121 @@
+#include "shell/LiveSettings.h"
+
+#include <algorithm>
+
+#include "engine/VoiceCatalog.h"
+#include "foundation/Log.h"
+#include "foundation/SystemVoices.h"
+
+namespace {
+
+// The language and provider of any voice that can be named, also before the catalogue is there.
+std::optional<LanguagePref> languageFor(const QString& voice, const std::vector<LanguagePref>& declared)
+{
+    if (const auto found = VoiceCatalog::shared().lookup(voice))
+        return LanguagePref { found->first, found->second.provider, voice };
+    if (const auto tag = ProviderRegistry::installedAppleVoiceLanguage(voice))
+        return LanguagePref { *tag, Provider::Apple, voice };
+
+    const QStringList pieces = voice.split('_');
+    if (pieces.size() == 3 && pieces[0] == "st") {
+        const auto same =
+            std::ranges::find_if(declared, [&](const auto& entry) { return entry.code.startsWith(pieces[1]); });
+        return LanguagePref { same == declared.end() ? pieces[1] : same->code, Provider::Supertonic, voice };
+    }
+    if (pieces.size() == 2 && pieces[0].size() == 2)
+        return LanguagePref { ProviderRegistry::languageForKokoroVoice(voice), Provider::Kokoro, voice };
+    return std::nullopt;
+}
+
+// The entry for the language: of the same tag, else of the same language in another region.
+template <typename Languages> auto entryFor(const QString& code, Languages& languages)
+{
+    const auto same = std::ranges::find(languages, code, &LanguagePref::code);
+    if (same != languages.end())
+        return same;
+    return std::ranges::find_if(
+        languages, [&](const auto& entry) { return ProviderRegistry::isSameLanguage(entry.code, code); });
+}
+
+}
+
+LiveSettings::LiveSettings(Prefs prefs, std::function<void(const Prefs&)> save)
+    : Watched(std::move(prefs))
+    , m_save(std::move(save))
+{
+    m_observations = {
+        observe([this] { this->save(); }),
+        observe([this] { m_runSpeed.reset(); }, &Prefs::speed),
+        observe([this] { m_runVoice.reset(); }, &Prefs::languages, &Prefs::voice),
+        follow([this] { deriveForReading(); }),
+    };
+}
+
+void LiveSettings::chooseVoice(const QString& id)
+{
+    const auto found = VoiceCatalog::shared().lookup(id);
+    if (!found)
+        return;
+    const LanguagePref chosen { found->first, found->second.provider, id };
+    std::vector<LanguagePref> languages = m_record.languages;
+    const auto entry = entryFor(chosen.code, languages);
+    if (entry != languages.end())
+        *entry = chosen;
+    else
+        languages.push_back(chosen);
+    m_runVoice.reset();
+    change([&](Prefs& prefs) { prefs.declare(languages); });
+    deriveForReading();     // also when only this run had another voice
+}
+
+void LiveSettings::chooseSpeed(double speed)
+{
+    m_runSpeed.reset();
+    set(&Prefs::speed, speed);
+    deriveForReading();
+}
+
+void LiveSettings::useForThisRun(const std::optional<QString>& voice, const std::optional<double>& speed)
+{
+    if (speed)
+        m_runSpeed = speed;
+    if (const auto language = voice ? languageFor(*voice, m_record.languages) : std::nullopt)
+        m_runVoice = language;
+    else if (voice)
+        Log::write("reading: unknown voice, using the settings");
+    deriveForReading();
+}
+
+void LiveSettings::deriveForReading()
+{
+    m_forReading.change([this](Prefs& prefs) {
+        prefs = m_record;
+        prefs.speed = m_runSpeed.value_or(prefs.speed);
+        if (!m_runVoice)
+            return;
+        const auto entry = entryFor(m_runVoice->code, prefs.languages);
+        if (entry != prefs.languages.end())
+            *entry = *m_runVoice;
+        else
+            prefs.languages.insert(prefs.languages.begin(), *m_runVoice);
+    });
+}
+
+void LiveSettings::rememberFrame(QString Prefs::*field, const QString& frame)
+{
+    constexpr double kQuiet = 0.5;
+    m_record.*field = frame;
+    m_frameTimer = std::make_unique<platform::RepeatingTimer>(kQuiet, [this] { save(); });
+}
+
+void LiveSettings::saveWaitingFrame()
+{
+    if (m_frameTimer)
+        save();
+}
+
+void LiveSettings::save()
+{
+    m_frameTimer.reset();
+    m_save(m_record);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+
+#include <QString>
+
+#include "panel/look/MenuBarIcon.h"
+#include "shell/Watched.h"
+
+// What the program is doing and what it lacks. Each field has one writer, named above it; Home, the status item, the glow
+// and the windows show it.
+struct ProgramState {
+    // AppDelegate
+    bool isLaunched = false;
+
+    // Permissions
+    std::optional<QString> accessibilityProblem;     // why the program cannot see the keyboard, as a key for `L`
+
+    // ReadShortcut
+    bool shortcutWorks = true;
+    std::optional<QString> shortcutNote;     // why the read shortcut is not what the user set
+
+    // ReadingFlow
+    bool isReading = false;     // the panel's reading has not ended; it may be paused
+    bool isPlaying = false;
+    bool readerOpen = false;     // the panel shows a reading, also one that has ended
+
+    // DictationWiring
+    MenuBarState phase = MenuBarState::Idle;
+    bool needsMicrophone = false;
+
+    // ConnectHost
+    bool clientIsSpeaking = false;
+
+    bool operator==(const ProgramState&) const = default;
+};
+
+using LiveState = Watched<ProgramState>;

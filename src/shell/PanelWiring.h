@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "panel/window/OverlayPanel.h"
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
+#include "shell/ReadingFlow.h"
+
+// The floating panel with its Home card and its reading: keeps them as settings and state say, and answers their controls.
+class PanelWiring {
+public:
+    PanelWiring(LiveSettings& settings, LiveState& state);
+
+    std::function<void()> onGrantAccessibility;
+    std::function<void()> onQuit;
+
+    ReadingFlow& reading() { return m_reading; }
+
+    // Brings the panel up: with the reading that runs, else with Home.
+    void show();
+    void showHome();
+    void refreshHome();
+
+    // Ends the reading and takes its panel away.
+    void stopPanelReading();
+
+private:
+    void connectPanel();
+    void connectHome();
+    void followSettings();
+    void closeReading();
+    void changeTextSize(double step);
+    std::optional<QRectF> savedFrame(OverlayPanel::Mode mode) const;
+    void rememberFrame(OverlayPanel::Mode mode, const QRectF& frame);
+
+    LiveSettings& m_settings;
+    LiveState& m_state;
+    OverlayPanel m_panel;
+    ReadingFlow m_reading;
+    platform::Observations m_observations;
+};

@@ -1,0 +1,34 @@
+#include "shell/Permissions.h"
+
+#include <QMessageBox>
+
+#include "foundation/L10n.h"
+#include "platform/keys/Trust.h"
+
+Permissions::Permissions(LiveState& state)
+    : m_state(state)
+    , m_alert(platform::isTrusted, nullptr, [this] { accessibilityChanged(); })
+{
+    accessibilityChanged();
+}
+
+void Permissions::accessibilityChanged()
+{
+    constexpr double kLookAgain = 1.5;
+    m_state.set(&ProgramState::accessibilityProblem, platform::trustProblem());
+    if (!m_alert.missing())
+        m_trustTimer.reset();
+    else if (!m_trustTimer)
+        m_trustTimer = std::make_unique<platform::RepeatingTimer>(kLookAgain, [this] { m_alert.refresh(); });
+}
+
+// Nobody can grant it here: the user is told what it takes.
+void Permissions::grantAccessibility()
+{
+    if (!m_state->accessibilityProblem)
+        return;
+    auto* alert = new QMessageBox(QMessageBox::Information, {}, L("Accessibility permission missing"), QMessageBox::Ok);
+    alert->setAttribute(Qt::WA_DeleteOnClose);
+    alert->setInformativeText(L(*m_state->accessibilityProblem));
+    alert->show();
+}

@@ -1,0 +1,91 @@
+#include "shell/ReadShortcut.h"
+
+#include <algorithm>
+
+#include "foundation/Selection.h"
+#include "foundation/Tell.h"
+
+namespace {
+
+QString usedBySystem(const KeyCombo& combo)
+{
+    return L("%@ is used by the system. Choose another shortcut.", combo.displayLabel());
+}
+
+std::optional<KeyCombo> firstFree()
+{
+    const KeyCombo candidates[] = {
+        KeyCombo::defaultRead(),
+        { 15, KeyCombo::Control | KeyCombo::Option, "⌃⌥R" },
+        { 1, KeyCombo::Option | KeyCombo::Shift, "⌥⇧S" },
+    };
+    const auto free = std::ranges::find_if_not(candidates, SystemShortcuts::claims);
+    return free == std::end(candidates) ? std::nullopt : std::optional(*free);
+}
+
+}
+
+ReadShortcut::ReadShortcut(LiveSettings& settings, LiveState& state)
+    : m_settings(settings)
+    , m_state(state)
+{
+    m_hotkey.onFire = [this] { tell(onPress); };
+}
+
+void ReadShortcut::start()
+{
+    Selection::follow();
+    m_observations = {
+        m_state.follow([this] { install(); }, &ProgramState::accessibilityProblem),
+        m_settings.observe([this] { settingChanged(); }, &Prefs::readShortcut),
+    };
+}
+
+void ReadShortcut::rest(bool resting)
+{
+    m_isResting = resting;
+    if (resting)
+        m_hotkey.uninstall();
+    else
+        report(m_hotkey.install() ? m_state->shortcutNote : usedBySystem(m_hotkey.combo()));
+}
+
+void ReadShortcut::install()
+{
+    m_hotkey.uninstall();
+    if (m_state->accessibilityProblem)
+        return report({});
+
+    const KeyCombo wanted = m_settings->readShortcut;
+    const bool isOursToChoose = !m_settings->onboardingDone || wanted == KeyCombo::defaultRead();
+    const std::optional<KeyCombo> other =
+        isOursToChoose && SystemShortcuts::claims(wanted) ? firstFree() : std::nullopt;
+    m_hotkey.setCombo(other.value_or(wanted));
+    const bool works = m_hotkey.install();
+    if (!works || !other)
+        return report(works ? std::nullopt : std::optional(usedBySystem(wanted)));
+    m_settings.set(&Prefs::readShortcut, *other);
+    report(L("%1$@ is used by the system. Reading aloud now uses %2$@.", wanted.displayLabel(), other->displayLabel()));
+}
+
+void ReadShortcut::settingChanged()
+{
+    const KeyCombo wanted = m_settings->readShortcut;
+    if (wanted == m_hotkey.combo())
+        return;
+    if (m_isResting)
+        m_hotkey.install();     // only by taking it can one learn whether it is free
+    const bool isTaken = m_hotkey.setCombo(wanted) && m_hotkey.install();
+    report(isTaken || m_state->accessibilityProblem ? std::nullopt : std::optional(usedBySystem(wanted)));
+    m_settings.set(&Prefs::readShortcut, m_hotkey.combo());
+    if (m_isResting)
+        m_hotkey.uninstall();
+}
+
+void ReadShortcut::report(const std::optional<QString>& note)
+{
+    m_state.change([&](ProgramState& state) {
+        state.shortcutWorks = m_hotkey.isActive();
+        state.shortcutNote = note;
+    });
+}

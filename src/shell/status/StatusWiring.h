@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
+#include "shell/status/StatusItem.h"
+
+// Shows the program's state in the status item, and offers its commands in the item's menu.
+class StatusWiring {
+public:
+    StatusWiring(LiveSettings& settings, const LiveState& state);
+
+    std::function<void()> onGrantAccessibility;
+    std::function<void()> onReadSelection;
+    std::function<void()> onReadClipboard;
+    std::function<void()> onOpen;
+    std::function<void()> onQuit;
+
+    void start();
+
+private:
+    void refresh();
+    std::optional<QString> toolTip() const;
+    std::vector<MenuItem> menuItems();
+
+    LiveSettings& m_settings;
+    const LiveState& m_state;
+    std::unique_ptr<StatusItem> m_item;
+    platform::Observations m_observations;
+};

@@ -1,0 +1,52 @@
+"""What a user does and sees on the virtual desktop: keys, clicks, speech, the clipboard, another program."""
+
+import json
+import subprocess
+import tempfile
+from pathlib import Path
+
+from .checking import PATIENCE, SOURCE, check, wait_until
+from .program import Home
+
+
+def output(*command: object) -> str:
+    return subprocess.run(list(map(str, command)), capture_output=True, text=True, timeout=PATIENCE).stdout
+
+
+def user(*actions: object) -> None:
+    """In the words of xdotool: user("keydown", "Alt_R"), user("key", "alt+shift+r")."""
+    subprocess.run(["xdotool", *map(str, actions)], check=True, timeout=PATIENCE)
+
+
+def speak(sample: str | Path) -> None:
+    """Plays a file of tests/data, or any other, into the microphone, and returns at its end."""
+    subprocess.run(["paplay", SOURCE / "tests/data" / sample], check=True, timeout=PATIENCE)
+
+
+def clipboard() -> str:
+    return output("xclip", "-selection", "clipboard", "-out")
+
+
+def is_in_front(process: subprocess.Popen) -> bool:
+    """Whether one of its windows has the keyboard."""
+    return output("xdotool", "getactivewindow", "getwindowpid").strip() == str(process.pid)
+
+
+class Editor:
+    """A Qt editor with a menu bar in a process of its own, in front when this returns. Wishes: see editor.cpp."""
+
+    def __init__(self, home: Home, text: str = "", *wishes: str) -> None:
+        with tempfile.NamedTemporaryFile(dir=home.folder, suffix=".texts", delete=False) as texts:
+            self._texts = Path(texts.name)
+            self.process = home.start([SOURCE / "build/editor", text, *wishes], stdout=texts)
+        check("an editor comes to the front", wait_until(lambda: is_in_front(self.process)))
+
+    def texts(self) -> list[str]:
+        """All that it has held, the present text last."""
+        return [json.loads(line)[0] for line in self._texts.read_bytes().split(b"\n")[:-1]]
+
+    def text(self) -> str:
+        return self.texts()[-1]
+
+    def expect(self, name: str, text: str) -> None:
+        check(name, wait_until(lambda: self.text() == text), repr(self.text()))

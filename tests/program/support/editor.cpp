@@ -1,0 +1,56 @@
+// Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied]
+// Its title tells what it holds, and so does a line of JSON on standard output after each change.
+
+#include <cstdio>
+
+#include <QApplication>
+#include <QClipboard>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QPlainTextEdit>
+
+namespace {
+
+void fillClipboard()
+{
+    auto* const content = new QMimeData;
+    content->setText("the user's own");
+    content->setHtml("<b>the user's own</b>");
+    content->setData("application/x-large", QByteArray(500'000, 'x'));
+    QApplication::clipboard()->setMimeData(content);
+}
+
+}
+
+int main(int count, char** values)
+{
+    const QApplication application(count, values);
+    const QStringList wishes = application.arguments().mid(2);
+
+    QMainWindow window;
+    window.menuBar()->addMenu("&File")->addAction("&Close");     // a lone Alt key goes there
+    auto* const editor = new QPlainTextEdit;
+    window.setCentralWidget(editor);
+    const auto tell = [&] {
+        window.setWindowTitle(editor->toPlainText());
+        std::puts(QJsonDocument(QJsonArray { editor->toPlainText() }).toJson(QJsonDocument::Compact));
+        std::fflush(stdout);
+    };
+    editor->setPlainText(application.arguments().value(1));
+    editor->moveCursor(QTextCursor::End);
+    QObject::connect(editor, &QPlainTextEdit::textChanged, tell);
+    tell();
+
+    if (wishes.contains("selected"))
+        editor->selectAll();
+    if (wishes.contains("primary"))
+        QApplication::clipboard()->setText(editor->toPlainText(), QClipboard::Selection);
+    if (wishes.contains("copied"))
+        fillClipboard();
+    window.resize(480, 240);
+    window.show();
+    return QApplication::exec();
+}
