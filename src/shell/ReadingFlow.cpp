@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include <QApplication>
-
 #include "engine/Supervisor.h"
 #include "engine/VoiceMenus.h"
 #include "foundation/History.h"
@@ -12,6 +10,7 @@
 #include "foundation/Selection.h"
 #include "panel/window/OverlayPanel.h"
 #include "platform/desktop/Clipboard.h"
+#include "platform/sound/Beep.h"
 #include "reading/MDStyle.h"
 #include "reading/Reader.h"
 #include "reading/Splitter.h"
@@ -47,7 +46,7 @@ void ReadingFlow::readClipboard()
 {
     const QString text = platform::Clipboard::general().text().value_or(QString()).trimmed();
     if (text.isEmpty())
-        QApplication::beep();
+        platform::beep();
     else
         read(text);
 }

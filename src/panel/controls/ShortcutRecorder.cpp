@@ -10,6 +10,7 @@
 #include "panel/look/Fonts.h"
 #include "panel/look/Paper.h"
 #include "platform/keys/WindowKeys.h"
+#include "platform/sound/Beep.h"
 
 static constexpr int kLeastWidth = 136;
 static constexpr int kHeight = 26;
@@ -77,7 +78,7 @@ void ShortcutRecorder::take(const platform::KeyEvent& event)
     const std::optional<KeyCombo> combo = single ? KeyCombo::fromHeldKeyEvent(event) : KeyCombo::fromEvent(event);
     if (!combo) {
         if (event.type == platform::KeyEvent::Type::KeyDown)
-            QApplication::beep();
+            platform::beep();
         return;
     }
     m_combo = *combo;

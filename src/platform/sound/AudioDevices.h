@@ -4,12 +4,10 @@
 
 namespace platform {
 
-// False without a sound server that answers. One that hangs is waited for once, not at every call. Any thread.
-bool connectToPulse();
-
-// None when there is no sound server; `fill` is then still whole.
+// None when there is no sound server, or it has just played nothing; `fill` is then still whole.
 std::unique_ptr<AudioOutput> openPulseOutput(int sampleRate, AudioOutput::Fill& fill);
 
-std::unique_ptr<AudioOutput> openNullOutput(int sampleRate, AudioOutput::Fill fill);
+// Its time stands still for the first `delay` seconds. It is lost as soon as a sound server answers.
+std::unique_ptr<AudioOutput> openNullOutput(int sampleRate, AudioOutput::Fill fill, double delay);
 
 }

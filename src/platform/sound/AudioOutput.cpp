@@ -1,17 +1,33 @@
 #include "platform/sound/AudioDevices.h"
 
+#include <algorithm>
+
+#include "platform/sound/PulseServer.h"
+
 namespace platform {
+
+namespace {
+
+// So long the sound keeps its place for a server that restarts: no word is lost to it.
+double secondsToWaitForServer()
+{
+    constexpr double kUsualRestart = 3;
+    const PulseServer::Lock lock;
+    return std::max(0.0, kUsualRestart - PulseServer::shared().secondsSinceLoss().value_or(kUsualRestart));
+}
+
+}
 
 void AudioOutput::prepare()
 {
-    connectToPulse();
+    PulseServer::shared().connect();
 }
 
 std::unique_ptr<AudioOutput> AudioOutput::open(int sampleRate, Fill fill)
 {
     if (auto output = openPulseOutput(sampleRate, fill))
         return output;
-    return openNullOutput(sampleRate, std::move(fill));
+    return openNullOutput(sampleRate, std::move(fill), secondsToWaitForServer());
 }
 
 }

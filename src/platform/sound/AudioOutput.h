@@ -25,15 +25,18 @@ public:
 
     virtual ~AudioOutput() = default;
 
-    // Gives the reason when there is no device or `fill` does not answer within a second. Never waits for the device.
+    // Gives the reason when `fill` does not answer within a second. Never waits for the device.
     virtual std::optional<QString> play() = 0;
     virtual void pause() = 0;
 
     // Seconds heard since the output was opened; stands still while paused.
     virtual double heard() const = 0;
 
-    std::function<void()> onFinish;     // heard to the end, or the device hangs
-    std::function<void()> onLost;     // the device went away; another output can go on from `heard()`
+    // False for the silence that stands in for a device.
+    virtual bool isAudible() const = 0;
+
+    std::function<void()> onFinish;     // heard to the end
+    std::function<void()> onLost;     // the device went, hangs or is back: a new output can go on from `heard()`
 };
 
 }

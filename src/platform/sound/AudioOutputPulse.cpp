@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <chrono>
 
-#include <pulse/pulseaudio.h>
-
 #include "platform/sound/AudioFeeder.h"
+#include "platform/sound/PulseServer.h"
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
@@ -19,94 +18,15 @@ using Clock = std::chrono::steady_clock;
 constexpr double kPatience = 1;
 constexpr double kLongestSilence = 3;     // while it plays; some devices take seconds to wake up
 constexpr double kAhead = 0.1;
+constexpr double kBetweenTries = 0.1;
 
-// The process's one connection to the sound server. Its thread holds the lock during every callback.
-class PulseServer {
-public:
-    static PulseServer& shared()
-    {
-        static PulseServer& server = *new PulseServer;
-        return server;
-    }
-
-    class Lock {
-    public:
-        Lock() { pa_threaded_mainloop_lock(shared().m_loop); }
-        ~Lock() { pa_threaded_mainloop_unlock(shared().m_loop); }
-        Lock(const Lock&) = delete;
-        Lock& operator=(const Lock&) = delete;
-    };
-
-    bool connect()
-    {
-        const auto [settled, patience] = connection();
-        settled.wait(patience);
-        const Lock lock;
-        return readyContext();
-    }
-
-    // Both under the lock.
-    pa_context* readyContext() const
-    {
-        return pa_context_get_state(m_context) == PA_CONTEXT_READY ? m_context : nullptr;
-    }
-    void disconnect() { pa_context_disconnect(m_context); }
-
-private:
-    PulseServer()
-        : m_loop(pa_threaded_mainloop_new())
-    {
-        pa_threaded_mainloop_start(m_loop);
-    }
-
-    // The one that stands or is being made, and how long to wait for it.
-    std::pair<Signal, double> connection()
-    {
-        const Lock lock;
-        if (!m_context || !PA_CONTEXT_IS_GOOD(pa_context_get_state(m_context)))
-            begin();
-        const std::chrono::duration<double> passed = Clock::now() - m_began;
-        return { m_settled, std::max(0.0, kPatience - passed.count()) };
-    }
-
-    void begin()
-    {
-        if (m_context)
-            pa_context_unref(m_context);
-        m_settled = Signal();
-        m_began = Clock::now();
-        m_context = pa_context_new(pa_threaded_mainloop_get_api(m_loop), "Quorvane");
-        pa_context_set_state_callback(
-            m_context,
-            [](pa_context* context, void* self) {
-                const pa_context_state_t state = pa_context_get_state(context);
-                if (state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state))
-                    static_cast<PulseServer*>(self)->m_settled.raise();
-            },
-            this);
-        if (pa_context_connect(m_context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
-            m_settled.raise();
-    }
-
-    pa_threaded_mainloop* const m_loop;
-    pa_context* m_context = nullptr;
-    Signal m_settled;
-    Clock::time_point m_began;
-};
-
-struct Cancel {
-    void operator()(pa_operation* operation) const
-    {
-        pa_operation_cancel(operation);
-        pa_operation_unref(operation);
-    }
-};
-using Operation = std::unique_ptr<pa_operation, Cancel>;
+// When the server last took a stream and played nothing of it, as one without a device does. Main thread only.
+std::optional<Clock::time_point> refused;
 
 // What the feeder's thread shares with the output, and keeps when it hangs.
 struct Line {
     pa_stream* stream = nullptr;     // under the lock, like everything here; none once closed
-    Operation drain;
+    PulseOperation drain;
     size_t written = 0;
     pa_stream_success_cb_t onDrained = nullptr;
     void* output = nullptr;
@@ -136,6 +56,8 @@ public:
         const PulseServer::Lock lock;
         if (pa_context* context = PulseServer::shared().readyContext())
             connect(context);
+        if (!m_line->stream)
+            onMain(losing());
     }
 
     ~AudioOutputPulse() override
@@ -153,8 +75,6 @@ public:
 
     std::optional<QString> play() override
     {
-        if (!m_line->stream)
-            return "the sound server does not answer";
         if (cork(false) && !m_feeder->answers(kPatience))
             return "the sound does not come";
         m_progressed = Clock::now();
@@ -182,6 +102,8 @@ public:
         return m_heard;
     }
 
+    bool isAudible() const override { return true; }
+
 private:
     void connect(pa_context* context)
     {
@@ -199,7 +121,7 @@ private:
             this);
         m_line->stream = stream;
         m_line->output = this;
-        m_line->onDrained = [](pa_stream*, int, void* self) { onMain(output(self).calling(&AudioOutput::onFinish)); };
+        m_line->onDrained = [](pa_stream*, int, void* self) { onMain(output(self).finishing()); };
         pa_stream_connect_playback(stream, nullptr, &buffer,
             pa_stream_flags_t(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY | PA_STREAM_AUTO_TIMING_UPDATE
                 | PA_STREAM_INTERPOLATE_TIMING),
@@ -213,14 +135,14 @@ private:
         const pa_stream_state_t state = pa_stream_get_state(m_line->stream);
         if (state == PA_STREAM_CREATING)
             return;
-        const bool wasReady = std::exchange(m_isReady, state == PA_STREAM_READY);
+        m_isReady = state == PA_STREAM_READY;
         if (m_isReady)
             sendCorked();
         else
-            onMain(calling(wasReady ? &AudioOutput::onLost : &AudioOutput::onFinish));
+            onMain(losing());
     }
 
-    // A device that hangs ends the sound. What plays next finds a server that answers again, or none, without a wait.
+    // A device that hangs is lost. What plays next finds a server that answers again, or none, without a wait.
     void watch()
     {
         const double heardBefore = std::exchange(m_watched, heard());
@@ -232,9 +154,9 @@ private:
         const PulseServer::Lock lock;
         pa_stream_set_state_callback(m_line->stream, nullptr, nullptr);
         PulseServer::shared().disconnect();
-        inBackground([finish = calling(&AudioOutput::onFinish)] {
-            connectToPulse();
-            onMain(finish);
+        inBackground([lose = losing()] {
+            PulseServer::shared().connect();
+            onMain(lose);
         });
     }
 
@@ -254,12 +176,22 @@ private:
             pa_operation_unref(sent);
     }
 
-    // Does nothing when the output has ended by then, which the callback itself may do.
-    Task calling(std::function<void()> AudioOutput::*callback)
+    // The callbacks are copied because they may end the output.
+    Task finishing()
     {
-        return m_lifetime.guard([this, callback] {
-            if (const std::function<void()> call = this->*callback)
-                call();
+        return m_lifetime.guard([this] {
+            if (const std::function<void()> finish = onFinish)
+                finish();
+        });
+    }
+
+    Task losing()
+    {
+        return m_lifetime.guard([this] {
+            if (heard() == 0)
+                refused = Clock::now();
+            if (const std::function<void()> lose = onLost)
+                lose();
         });
     }
 
@@ -277,14 +209,10 @@ private:
 
 }
 
-bool connectToPulse()
-{
-    return PulseServer::shared().connect();
-}
-
 std::unique_ptr<AudioOutput> openPulseOutput(int sampleRate, AudioOutput::Fill& fill)
 {
-    if (!connectToPulse())
+    const bool justRefused = refused && Clock::now() - *refused < std::chrono::duration<double>(kBetweenTries);
+    if (justRefused || !PulseServer::shared().connect())
         return nullptr;
     return std::make_unique<AudioOutputPulse>(sampleRate, std::move(fill));
 }
