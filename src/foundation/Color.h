@@ -54,9 +54,14 @@ inline constexpr Color kBlack = Color::white(0);
 inline constexpr Color kWhite = Color::white(1);
 inline constexpr Color kLabel = Color::pair(Color::white(0, 0.85), Color::white(1, 0.85));
 inline constexpr Color kSecondaryLabel = Color::pair(Color::white(0, 0.5), Color::white(1, 0.55));
+inline constexpr Color kTertiaryLabel = Color::pair(Color::white(0, 0.4), Color::white(1, 0.4));
+inline constexpr Color kLink = Color::pair(Color::bytes(0, 104, 218), Color::bytes(65, 156, 255));
 inline constexpr Color kSeparator = Color::pair(Color::white(0, 0.1), Color::white(1, 0.1));
 inline constexpr Color kAccent = Color::pair(Color::bytes(0, 122, 255), Color::bytes(10, 132, 255));
 inline constexpr Color kOrange = Color::pair(Color::bytes(255, 149, 0), Color::bytes(255, 159, 10));
+inline constexpr Color kGreen = Color::pair(Color::bytes(40, 185, 65), Color::bytes(50, 205, 75));
+inline constexpr Color kQuaternaryFill = Color::pair(Color::white(0, 0.04), Color::white(1, 0.05));
+inline constexpr Color kTextBackground = Color::pair(kWhite, Color::bytes(30, 30, 30));
 inline constexpr Color kWindowBackground = Color::pair(Color::bytes(236, 236, 236), Color::bytes(40, 40, 40));
 
 }

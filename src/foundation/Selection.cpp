@@ -59,6 +59,8 @@ Found selected()
     const auto window = platform::frontWindow();
     if (!window)
         return { {}, "no program is in front" };
+    if (const std::optional<QString> own = platform::ownSelectedText(*window))
+        return { own, "a window of our own" };
     const auto element = platform::accessibility::focusedElement(window->process);
     if (element && element->selectedText)
         return { element->selectedText, "told by the field" };

@@ -4,11 +4,10 @@
 #include <cstdio>
 
 #include <QApplication>
-#include <QIcon>
 
 #include "foundation/AppPaths.h"
+#include "panel/look/AppIcon.h"
 #include "panel/look/ControlStyle.h"
-#include "platform/system/Bundle.h"
 #include "platform/system/SingleInstance.h"
 #include "platform/system/Termination.h"
 #include "shell/AppDelegate.h"
@@ -28,7 +27,7 @@ int runApplication(int argc, char** argv)
     QApplication application(argc, argv);
     application.setApplicationName("Quorvane");
     application.setDesktopFileName(kBundleID);
-    application.setWindowIcon(QIcon(platform::bundle::resource("resources/quorvane.svg").value_or(QString())));
+    application.setWindowIcon(AppIcon::icon());
     application.setQuitOnLastWindowClosed(false);
     ControlStyle::install();
 

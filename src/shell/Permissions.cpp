@@ -1,9 +1,7 @@
 #include "shell/Permissions.h"
 
-#include <QMessageBox>
-
-#include "foundation/L10n.h"
 #include "platform/keys/Trust.h"
+#include "windows/welcome/AccessibilityHelper.h"
 
 Permissions::Permissions(LiveState& state)
     : m_state(state)
@@ -16,19 +14,16 @@ void Permissions::accessibilityChanged()
 {
     constexpr double kLookAgain = 1.5;
     m_state.set(&ProgramState::accessibilityProblem, platform::trustProblem());
-    if (!m_alert.missing())
+    if (!m_alert.missing()) {
         m_trustTimer.reset();
-    else if (!m_trustTimer)
+        AccessibilityHelper::shared().close();
+    } else if (!m_trustTimer) {
         m_trustTimer = std::make_unique<platform::RepeatingTimer>(kLookAgain, [this] { m_alert.refresh(); });
+    }
 }
 
 // Nobody can grant it here: the user is told what it takes.
 void Permissions::grantAccessibility()
 {
-    if (!m_state->accessibilityProblem)
-        return;
-    auto* alert = new QMessageBox(QMessageBox::Information, {}, L("Accessibility permission missing"), QMessageBox::Ok);
-    alert->setAttribute(Qt::WA_DeleteOnClose);
-    alert->setInformativeText(L(*m_state->accessibilityProblem));
-    alert->show();
+    AccessibilityHelper::shared().show();
 }

@@ -116,6 +116,13 @@ void AppWindow::setFrame(const QRectF& frame, bool animated)
     m_animation.start();
 }
 
+void AppWindow::center(const QSizeF& size)
+{
+    QRectF frame(QPointF(), size);
+    frame.moveCenter(visibleScreen().value_or(frame).center());
+    setFrame(clamped(QRectF(frame.topLeft().toPoint(), size)));
+}
+
 void AppWindow::place(const QRect& wanted)
 {
     if (wanted == geometry())

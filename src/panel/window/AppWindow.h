@@ -36,6 +36,7 @@ public:
     {
         return m_animation.state() == QAbstractAnimation::Running;
     }     // to the frame that was set
+    void center(const QSizeF& size);     // takes this size in the middle of its screen
     void setResizable(bool resizable);
     void setTitleShown(bool shown);
 

@@ -16,6 +16,7 @@
 #include "panel/voices/VoicePickerButton.h"
 #include "panel/window/SpacePlacement.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/FrontWindow.h"
 
 namespace {
 
@@ -55,6 +56,7 @@ OverlayPanel::OverlayPanel()
     , m_busy(new BusyBanner(m_reading))
     , m_status(new Label({}, { .size = 12 }, SystemColor::kSecondaryLabel, m_reading))
 {
+    platform::passOver(*this);
     setWindowTitle("Quorvane");
     setTitleShown(false);
     setBackground(Paper::background);

@@ -6,9 +6,11 @@
 
 #include <sys/types.h>
 
+class QWidget;
+
 namespace platform {
 
-// A window of another program.
+// A window of any program, this one included.
 struct FrontWindow {
     unsigned long id = 0;
     pid_t process = 0;
@@ -16,9 +18,15 @@ struct FrontWindow {
     QString title;
 };
 
-// The window that the user works in: the one that has the keyboard, or had it before a window of this program took it.
+// The window that the user works in: the one that has the keyboard, or had it before one took it that is passed over.
 // Looked after from the first call on, so call it once when the program starts. Main thread only.
 std::optional<FrontWindow> frontWindow();
+
+// A window of ours that serves the work in other windows, and never counts as the front one.
+void passOver(QWidget& window);
+
+// What is selected in the field of our own that has or last had the keyboard; none for another program's window.
+std::optional<QString> ownSelectedText(const FrontWindow& window);
 
 // Gives the window the keyboard unless it has it; false when it does not get it within the seconds. Turns the main loop.
 bool giveKeyboard(const FrontWindow& window, double seconds);

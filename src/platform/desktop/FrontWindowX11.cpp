@@ -4,6 +4,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QWidget>
 
 #include "platform/desktop/X11.h"
@@ -17,6 +18,7 @@ namespace platform {
 namespace {
 
 constexpr const char* kActive = "_NET_ACTIVE_WINDOW";
+constexpr const char* kPassedOver = "passedOver";
 
 Window activeWindow()
 {
@@ -24,7 +26,7 @@ Window activeWindow()
     return active.empty() ? None : active.front();
 }
 
-// Remembers the last window of another program that had the keyboard.
+// Remembers the last window that had the keyboard.
 class Follower : public QAbstractNativeEventFilter {
 public:
     Follower() { qApp->installNativeEventFilter(this); }
@@ -41,14 +43,21 @@ public:
     Window look()
     {
         // Between two windows there is none for a moment.
-        if (const Window active = activeWindow(); active && !QWidget::find(active))
-            m_last = active;
-        return m_last;
+        const Window active = activeWindow();
+        QWidget* own = QWidget::find(active);
+        if (active && !own) {
+            m_foreign = active;
+            m_own = nullptr;
+        } else if (own && !own->property(kPassedOver).toBool()) {
+            m_own = own;
+        }
+        return m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
     }
 
 private:
     const Atom m_active = x11::atom(kActive);
-    Window m_last = None;
+    Window m_foreign = None;
+    QPointer<QWidget> m_own;     // had the keyboard after that one
 };
 
 }
@@ -69,6 +78,20 @@ std::optional<FrontWindow> frontWindow()
         if (window.title.isEmpty())
             window.title = QString::fromStdString(x11::text(window.id, name));
     return window;
+}
+
+void passOver(QWidget& window)
+{
+    window.setProperty(kPassedOver, true);
+}
+
+std::optional<QString> ownSelectedText(const FrontWindow& window)
+{
+    const QWidget* own = QWidget::find(window.id);
+    if (!own)
+        return std::nullopt;
+    const QWidget* field = own->focusWidget();
+    return field ? field->inputMethodQuery(Qt::ImCurrentSelection).toString() : QString();
 }
 
 bool giveKeyboard(const FrontWindow& window, double seconds)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QPointer>
+
+class AppWindow;
+
+// The floating card that tells the user what it takes for the program to see the keyboard. Main thread only.
+class AccessibilityHelper {
+public:
+    static AccessibilityHelper& shared();
+
+    // With trust there is nothing to tell, and no card. Its owner closes it when trust comes.
+    void show();
+    void close();
+
+    AppWindow* panel() const;     // none while no card is shown
+
+private:
+    QPointer<AppWindow> m_panel;
+};
