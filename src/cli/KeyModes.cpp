@@ -122,9 +122,9 @@ void TapStallTest::typeDuringStall()
     pause(300);
     platform::pressKey(kRead.keyCode, kRead.flags());
     pause(300);
-    platform::moveKey(kVoice.keyCode, true, 0);
+    platform::moveKey(kVoice.keyCode, true);
     pause(300);
-    platform::moveKey(kVoice.keyCode, false, 0);
+    platform::moveKey(kVoice.keyCode, false);
 }
 
 bool TapStallTest::judge()

@@ -31,6 +31,7 @@ bool HotkeyMonitor::start()
         return false;
     }
     EventTapThread::shared().add(m_tap);
+    tellKeyboard(key());
     return true;
 }
 
@@ -38,6 +39,17 @@ void HotkeyMonitor::stop()
 {
     if (m_tap)
         EventTapThread::shared().remove(std::exchange(m_tap, nullptr));
+    if (std::exchange(m_toldKey, std::nullopt))
+        platform::setVoiceKey(std::nullopt);
+}
+
+void HotkeyMonitor::tellKeyboard(const KeyCombo& voiceKey)
+{
+    if (!isActive() || std::exchange(m_toldKey, voiceKey.keyCode) == voiceKey.keyCode
+        || platform::setVoiceKey(voiceKey.keyCode))
+        return;
+    Log::write("hotkey: " + voiceKey.displayLabel() + " is held by another program");
+    tell(onKeyTaken, voiceKey);
 }
 
 void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen)
@@ -50,6 +62,7 @@ void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock:
         return;
     }
     const KeyCombo voiceKey = key();
+    tellKeyboard(voiceKey);     // a new one is chosen with a key
     if (event.keyCode == voiceKey.keyCode) {
         // The flag also stands for the other key of the pair: with that one held it outlives the release.
         const bool isDown =

@@ -26,6 +26,7 @@ public:
     std::function<void()> onClick;
     std::function<void()> onEscape;     // while the voice key is held or a take runs; onKey gets it at other times
     std::function<void(int64_t keyCode)> onKey;
+    std::function<void(const KeyCombo&)> onKeyTaken;     // another program or the desktop gets the voice key as well
 
     bool takeActive = false;
     std::optional<Clock::time_point> lastReleaseAt;     // when the keyboard said so; none for a simulated release
@@ -39,10 +40,12 @@ public:
 
 private:
     void stop();
+    void tellKeyboard(const KeyCombo& voiceKey);
     void handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen);
     void voiceKeyMoved(bool isDown, std::optional<Clock::time_point> seen);
 
     std::shared_ptr<platform::KeyTap> m_tap;
+    std::optional<int64_t> m_toldKey;
     bool m_isHeld = false;
     platform::Lifetime m_lifetime;
 };

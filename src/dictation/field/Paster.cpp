@@ -1,13 +1,17 @@
 #include "dictation/field/Paster.h"
 
+#include <map>
+
+#include <unistd.h>
+
 #include <QPointer>
 
 #include "foundation/Log.h"
 #include "platform/desktop/Accessibility.h"
 #include "platform/desktop/FrontWindow.h"
 #include "platform/desktop/Terminals.h"
-#include "platform/keys/KeyPosting.h"
 #include "platform/tasks/MainLoop.h"
+#include "platform/text/Unicode.h"
 
 using platform::Clipboard;
 using platform::ClipboardContent;
@@ -15,25 +19,50 @@ using platform::ClipboardContent;
 namespace {
 
 constexpr int64_t kV = 9;
+constexpr int64_t kInsert = 114;
 constexpr double kBorrowed = 0.5;     // seconds until the program in front has read the clipboard
 
-// What the clipboard held before a paste.
-struct Borrowed {
-    QPointer<Clipboard> clipboard;
+// What a clipboard held before a paste, until it is given back.
+struct Loan {
     ClipboardContent content;
     int64_t changeCount = 0;     // that of the pasted text
-
-    bool isUntouched() const { return clipboard && clipboard->changeCount() == changeCount; }
 };
-
-// Until it is given back.
-std::weak_ptr<Borrowed> lastBorrowed;
+std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
 
 // The text of a paste just before is not the user's, but what that one borrowed is.
 ClipboardContent usersContent(const Clipboard& clipboard)
 {
-    const std::shared_ptr<Borrowed> last = lastBorrowed.lock();
-    return last && last->clipboard == &clipboard && last->isUntouched() ? last->content : clipboard.content(kBorrowed);
+    const std::shared_ptr<Loan> last = loans[&clipboard].lock();
+    return last && last->changeCount == clipboard.changeCount() ? last->content : clipboard.content(kBorrowed);
+}
+
+void giveBackSoon(Clipboard& clipboard, const ClipboardContent& content)
+{
+    const auto loan = std::make_shared<Loan>(Loan { content, clipboard.changeCount() });
+    loans[&clipboard] = loan;
+    platform::onMainAfter(kBorrowed, [loan, clipboard = QPointer(&clipboard)] {
+        if (clipboard && clipboard->changeCount() == loan->changeCount)
+            clipboard->setContent(loan->content);
+    });
+}
+
+bool hasTerminalFocus(const platform::FrontWindow& window)
+{
+    namespace accessibility = platform::accessibility;
+    if (platform::isTerminal(window, std::nullopt))
+        return true;
+    const auto element = window.process == getpid() ? std::nullopt : accessibility::focused(window.process);
+    return element && accessibility::kind(*element) == accessibility::Kind::Terminal;
+}
+
+bool pasteOverSelection(int64_t userData)
+{
+    Clipboard& selection = Clipboard::selection();
+    const ClipboardContent before = usersContent(selection);
+    selection.setContent(Clipboard::general().content());
+    if (before.isWhole)
+        giveBackSoon(selection, before);
+    return platform::pressKey(kInsert, platform::kShiftFlag, userData);
 }
 
 }
@@ -48,36 +77,45 @@ Paster::Keys Paster::commandV()
     return { down, up };
 }
 
-void Paster::press(const Keys& keys)
+bool Paster::press(const Keys& keys)
 {
-    uint64_t flags = platform::kControlFlag;
-    if (const auto window = platform::frontWindow()) {
-        platform::giveKeyboard(*window, 0.2);
-        if (platform::isTerminal(*window, platform::accessibility::focusedElement(window->process)))
-            flags |= platform::kShiftFlag;
-    }
-    platform::pressKey(keys.front().keyCode, flags, keys.front().userData);
+    const platform::KeyEvent& key = keys.front();
+    const auto window = platform::typingWindow();
+    if (window && !platform::awaitKeyboard(*window))
+        return false;
+    if (window && platform::pastesOnlySelection(*window))
+        return pasteOverSelection(key.userData);
+    const uint64_t shift = window && hasTerminalFocus(*window) ? uint64_t(platform::kShiftFlag) : 0;
+    return platform::pressKey(key.keyCode, platform::kControlFlag | shift, key.userData);
+}
+
+bool Paster::type(const QString& text)
+{
+    const auto window = platform::typingWindow();
+    return window && platform::awaitKeyboard(*window) && platform::typeText(text);
 }
 
 bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool keepOnClipboard,
-    const std::function<void(const Keys&)>& postEvents)
+    const std::function<bool(const Keys&)>& postEvents, const std::function<bool(const QString&)>& typeText)
 {
-    const auto borrowed = std::make_shared<Borrowed>(Borrowed { &clipboard, usersContent(clipboard), 0 });
+    const qsizetype characters = platform::unicode::characterCount(text);
+    const bool borrows = trusted && !keepOnClipboard;
+    const ClipboardContent before = borrows ? usersContent(clipboard) : ClipboardContent();
+    if (!before.isWhole && typeText(text)) {
+        Log::write(QString("paste: the clipboard cannot be kept — typed instead (%1 chars)").arg(characters));
+        return true;
+    }
     clipboard.setText(text);
-    borrowed->changeCount = clipboard.changeCount();
     if (!trusted) {
-        Log::write("paste: Accessibility NOT trusted — left text in clipboard, no ⌘V sent");
+        Log::write("paste: Accessibility NOT trusted — left text in clipboard, no Ctrl+V sent");
         return false;
     }
-    if (!keepOnClipboard)
-        lastBorrowed = borrowed;
-    postEvents(commandV());
-    Log::write(QString("paste: sent ⌘V (%1 chars)").arg(text.size()));
-    if (keepOnClipboard)
-        return true;
-    platform::onMainAfter(kBorrowed, [borrowed] {
-        if (borrowed->isUntouched())
-            borrowed->clipboard->setContent(borrowed->content);
-    });
+    if (!postEvents(commandV())) {
+        Log::write("paste: the program in front gets no keys — left text in clipboard");
+        return false;
+    }
+    Log::write(QString("paste: sent Ctrl+V (%1 chars)").arg(characters));
+    if (borrows && before.isWhole)
+        giveBackSoon(clipboard, before);
     return true;
 }

@@ -1,12 +1,15 @@
-#include "platform/desktop/Accessibility.h"
+#include "platform/desktop/AccessibilityBus.h"
 
 #include <algorithm>
 #include <deque>
+#include <mutex>
 
+#include <QCoreApplication>
+#include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QDBusVariant>
 
-#include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 
 namespace platform::accessibility {
@@ -14,74 +17,47 @@ namespace platform::accessibility {
 namespace {
 
 const QString kBus = "accessibility";
+const QString kInterfaces = "org.a11y.atspi.";
+const QString kProperties = "org.freedesktop.DBus.Properties";
+const Element kLauncher { "org.a11y.Bus", "/org/a11y/bus" };
+const Element kDesktop { "org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root" };
 
 // How long an answer may take, in milliseconds: while the user waits, and while nobody does.
 constexpr int kPrompt = 50;
 constexpr int kAtStart = 5000;
 
-struct Element {
-    QString program;     // its name on the bus
-    QString path;
-};
-
-enum Role : uint { kLabel = 29, kPassword = 40, kTerminal = 60, kText = 61, kEntry = 79 };
-
-// Elements that hold all of their text. Others are one paragraph of a selection that may go on in the next.
-constexpr uint kWholeTexts[] = { kLabel, kTerminal, kText, kEntry };
-
-// Stands for what is no text, such as a picture or a paragraph of its own.
-constexpr QChar kObject = QChar::ObjectReplacementCharacter;
-
-QVariant answer(const QDBusConnection& bus, const QString& program, const QString& path, const QString& interface,
+QVariant answer(const QDBusConnection& connection, const Element& element, const QString& interface,
     const QString& method, const QVariantList& arguments = {}, int patience = kPrompt)
 {
-    QDBusMessage question = QDBusMessage::createMethodCall(program, path, interface, method);
+    QDBusMessage question = QDBusMessage::createMethodCall(element.program, element.path, interface, method);
     question.setArguments(arguments);
-    const QDBusMessage reply = bus.call(question, QDBus::Block, patience);
+    const QDBusMessage reply = connection.call(question, QDBus::Block, patience);
     if (reply.type() != QDBusMessage::ReplyMessage || reply.arguments().isEmpty())
         return {};
     return reply.arguments().size() == 1 ? reply.arguments().first() : reply.arguments();
 }
 
-std::optional<QString> selectedText(const QDBusConnection& bus, const Element& element)
+pid_t processOf(const Element& element)
 {
-    const auto ask = [&](const QString& method, const QVariantList& arguments = {}) {
-        return answer(bus, element.program, element.path, "org.a11y.atspi.Text", method, arguments);
-    };
-    const QVariant selections = ask("GetNSelections");
-    if (!selections.isValid())
-        return std::nullopt;
-    if (selections.toInt() == 0)
-        return QString();
-    const QVariantList range = ask("GetSelection", { 0 }).toList();
-    if (range.size() != 2 || range[0] == range[1])
-        return std::nullopt;
-    const QString text = ask("GetText", range).toString();
-    return text.isEmpty() || text.contains(kObject) ? std::nullopt : std::optional(text);
+    return answer(QDBusConnection(kBus), { "org.freedesktop.DBus", "/org/freedesktop/DBus" }, "org.freedesktop.DBus",
+        "GetConnectionUnixProcessID", { element.program })
+        .toInt();
 }
 
-// Runs in the background: a program that hangs costs nobody else anything.
-std::optional<FocusedElement> read(const std::deque<Element>& focused, pid_t process)
+template <typename Elements> std::optional<Element> firstOf(pid_t process, const Elements& elements)
 {
-    const QDBusConnection bus(kBus);
-    const auto belongs = [&](const Element& element) {
-        return answer(bus, "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
-                   "GetConnectionUnixProcessID", { element.program })
-                   .toInt()
-            == process;
-    };
-    const auto element = std::ranges::find_if(focused, belongs);
-    if (element == focused.end())
-        return std::nullopt;
-    const QVariant role = answer(bus, element->program, element->path, "org.a11y.atspi.Accessible", "GetRole");
-    if (!role.isValid())
-        return std::nullopt;
-    FocusedElement found { .isTerminal = role.toUInt() == kTerminal, .selectedText = std::nullopt };
-    if (role.toUInt() == kPassword)
-        found.selectedText = QString();
-    else if (std::ranges::find(kWholeTexts, role.toUInt()) != std::end(kWholeTexts))
-        found.selectedText = selectedText(bus, *element);
-    return found;
+    const auto found = std::ranges::find(elements, process, processOf);
+    return !process || found == elements.end() ? std::nullopt : std::optional(*found);
+}
+
+Element nextElement(const QDBusArgument& argument)
+{
+    QString program;
+    QDBusObjectPath path;
+    argument.beginStructure();
+    argument >> program >> path;
+    argument.endStructure();
+    return { program, path.path() };
 }
 
 // Hears which elements get the keyboard, and keeps the last one of each program.
@@ -91,36 +67,60 @@ class Follower : public QObject {
 public:
     Follower()
     {
-        inBackground([this] { listen(); });
+        moveToThread(QCoreApplication::instance()->thread());
+        inBackground([this] {
+            listen();
+            m_started.raise();
+        });
     }
 
-    std::deque<Element> focused;     // the latest first
+    // Not connected while the bus is still being looked for, or when there is none.
+    QDBusConnection connection() const
+    {
+        m_started.wait(kPrompt / 1000.0);
+        return QDBusConnection(kBus);
+    }
+
+    std::deque<Element> focused() const     // the latest first
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_focused;
+    }
+
+    void note(const Element& element)
+    {
+        constexpr size_t kPrograms = 16;
+        const std::lock_guard lock(m_mutex);
+        std::erase_if(m_focused, [&](const Element& before) { return before.program == element.program; });
+        m_focused.push_front(element);
+        m_focused.resize(std::min(m_focused.size(), kPrograms));
+    }
 
 private slots:
     void stateChanged(const QDBusMessage& message)
     {
-        constexpr size_t kPrograms = 16;
-        if (message.arguments().value(0) != "focused" || message.arguments().value(1).toInt() != 1)
-            return;
-        std::erase_if(focused, [&](const Element& element) { return element.program == message.service(); });
-        focused.push_front({ message.service(), message.path() });
-        focused.resize(std::min(focused.size(), kPrograms));
+        if (message.arguments().value(0) == "focused" && message.arguments().value(1).toInt() == 1)
+            note({ message.service(), message.path() });
     }
 
 private:
     void listen()
     {
-        const QString address = answer(
-            QDBusConnection::sessionBus(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", {}, kAtStart)
-                                    .toString();
+        const QString address =
+            answer(QDBusConnection::sessionBus(), kLauncher, "org.a11y.Bus", "GetAddress", {}, kAtStart).toString();
         if (address.isEmpty())
             return;
-        QDBusConnection bus = QDBusConnection::connectToBus(address, kBus);
-        bus.connect({}, {}, "org.a11y.atspi.Event.Object", "StateChanged", this, SLOT(stateChanged(QDBusMessage)));
+        QDBusConnection connection = QDBusConnection::connectToBus(address, kBus);
+        connection.connect(
+            {}, {}, kInterfaces + "Event.Object", "StateChanged", this, SLOT(stateChanged(QDBusMessage)));
         // Without it nobody sends events.
-        answer(bus, "org.a11y.atspi.Registry", "/org/a11y/atspi/registry", "org.a11y.atspi.Registry", "RegisterEvent",
+        answer(connection, { kDesktop.program, "/org/a11y/atspi/registry" }, kInterfaces + "Registry", "RegisterEvent",
             { "object:state-changed:focused", QStringList(), "" }, kAtStart);
     }
+
+    Signal m_started;
+    mutable std::mutex m_mutex;
+    std::deque<Element> m_focused;
 };
 
 Follower& follower()
@@ -136,17 +136,71 @@ void follow()
     follower();
 }
 
-std::optional<FocusedElement> focusedElement(pid_t process)
+void switchOn()
 {
-    constexpr double kAllAnswers = 0.1;     // seconds
-    using Answer = std::optional<std::optional<FocusedElement>>;
-    const auto answer = std::make_shared<Answer>();
-    inBackground([answer, process, focused = follower().focused] {
-        const auto element = read(focused, process);
-        onMain([answer, element] { *answer = element; });
+    inBackground([] {
+        answer(QDBusConnection::sessionBus(), kLauncher, kProperties, "Set",
+            { "org.a11y.Status", "IsEnabled", QVariant::fromValue(QDBusVariant(true)) }, kAtStart);
     });
-    turnUntil([&answer] { return answer->has_value(); }, kAllAnswers);
-    return answer->value_or(std::nullopt);
+}
+
+QVariant bus::ask(
+    const Element& element, const QString& interface, const QString& method, const QVariantList& arguments)
+{
+    return answer(follower().connection(), element, kInterfaces + interface, method, arguments);
+}
+
+QVariant bus::property(const Element& element, const QString& interface, const QString& name)
+{
+    return answer(follower().connection(), element, kProperties, "Get", { kInterfaces + interface, name })
+        .value<QDBusVariant>()
+        .variant();
+}
+
+std::optional<Element> bus::elementIn(const QVariant& answer)
+{
+    const auto argument = answer.value<QDBusArgument>();
+    return argument.currentSignature() == "(so)" ? std::optional(nextElement(argument)) : std::nullopt;
+}
+
+std::vector<Element> bus::children(const Element& element)
+{
+    const auto list = ask(element, "Accessible", "GetChildren").value<QDBusArgument>();
+    std::vector<Element> children;
+    if (list.currentSignature() != "a(so)")
+        return children;
+    for (list.beginArray(); !list.atEnd();)
+        children.push_back(nextElement(list));
+    return children;
+}
+
+std::optional<Element> bus::application(pid_t process)
+{
+    return firstOf(process, children(kDesktop));
+}
+
+std::optional<Element> bus::lastFocused(pid_t process)
+{
+    return firstOf(process, follower().focused());
+}
+
+void bus::noteFocused(const Element& element)
+{
+    follower().note(element);
+}
+
+std::optional<uint> bus::role(const Element& element)
+{
+    const QVariant role = ask(element, "Accessible", "GetRole");
+    return role.isValid() ? std::optional(role.toUInt()) : std::nullopt;
+}
+
+std::optional<bus::States> bus::states(const Element& element)
+{
+    const auto words = ask(element, "Accessible", "GetState").value<QDBusArgument>();
+    if (words.currentSignature() != "au")
+        return std::nullopt;
+    return States { qdbus_cast<QList<uint>>(words).value(0) };
 }
 
 }

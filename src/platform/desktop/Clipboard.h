@@ -26,6 +26,7 @@ class Clipboard : public QObject {
 public:
     // The user's; without any display a private one.
     static Clipboard& general();
+    static Clipboard& selection();     // holds what was selected last
 
     // Other programs hand over what they copied, and are given this time for it.
     virtual std::optional<QString> text(double seconds = 0.2) const;

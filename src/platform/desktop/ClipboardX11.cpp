@@ -1,6 +1,7 @@
 #include "platform/desktop/Clipboard.h"
 
 #include <algorithm>
+#include <map>
 #include <span>
 
 #include <poll.h>
@@ -152,7 +153,7 @@ Display* connection()
 
 class ClipboardX11 : public Clipboard {
 public:
-    ClipboardX11();
+    explicit ClipboardX11(QClipboard::Mode mode);
 
     std::optional<QString> text(double seconds) const override;
     ClipboardContent content(double seconds) const override;
@@ -163,12 +164,13 @@ private:
     // What this program offers itself; it cannot answer while it asks.
     const QMimeData* ownData() const;
 
-    const Atom m_selection = x11::atom("CLIPBOARD");
+    const QClipboard::Mode m_mode;
+    const Atom m_selection = m_mode == QClipboard::Selection ? XA_PRIMARY : x11::atom("CLIPBOARD");
     int m_changed = 0;
-    mutable int64_t m_changeCount = 0;
 };
 
-ClipboardX11::ClipboardX11()
+ClipboardX11::ClipboardX11(QClipboard::Mode mode)
+    : m_mode(mode)
 {
     int error = 0;
     XFixesQueryExtension(connection(), &m_changed, &error);
@@ -200,36 +202,48 @@ void ClipboardX11::setContent(const ClipboardContent& content)
     // The server ignores a new owner that names an earlier time than the one before, and Qt names that of its last event.
     QX11Info::setAppTime(QX11Info::getTimestamp());
     if (content.formats.empty())
-        return QGuiApplication::clipboard()->clear();
+        return QGuiApplication::clipboard()->clear(m_mode);
     auto* const data = new QMimeData;
     for (const auto& [format, bytes] : content.formats)
         data->setData(format, bytes);
-    QGuiApplication::clipboard()->setMimeData(data);
+    QGuiApplication::clipboard()->setMimeData(data, m_mode);
 }
 
 int64_t ClipboardX11::changeCount() const
 {
+    static std::map<Atom, int64_t> counts;     // the clipboards share their connection
     XSync(connection(), False);
     while (XPending(connection())) {
         XEvent event;
         XNextEvent(connection(), &event);
-        m_changeCount += event.type == m_changed;
+        if (event.type == m_changed)
+            ++counts[reinterpret_cast<const XFixesSelectionNotifyEvent&>(event).selection];
     }
-    return m_changeCount;
+    return counts[m_selection];
 }
 
 const QMimeData* ClipboardX11::ownData() const
 {
     const Window owner = XGetSelectionOwner(connection(), m_selection);
-    return owner && x11::processOf(owner) == getpid() ? QGuiApplication::clipboard()->mimeData() : nullptr;
+    return owner && x11::processOf(owner) == getpid() ? QGuiApplication::clipboard()->mimeData(m_mode) : nullptr;
 }
 
+std::unique_ptr<Clipboard> usersClipboard(QClipboard::Mode mode)
+{
+    return connection() ? std::make_unique<ClipboardX11>(mode) : std::make_unique<Clipboard>();
+}
+
+}
+
+Clipboard& Clipboard::selection()
+{
+    static const std::unique_ptr<Clipboard> clipboard = usersClipboard(QClipboard::Selection);
+    return *clipboard;
 }
 
 Clipboard& Clipboard::general()
 {
-    static const std::unique_ptr<Clipboard> clipboard =
-        connection() ? std::make_unique<ClipboardX11>() : std::make_unique<Clipboard>();
+    static const std::unique_ptr<Clipboard> clipboard = usersClipboard(QClipboard::Clipboard);
     return *clipboard;
 }
 

@@ -31,4 +31,12 @@ std::optional<QString> ownSelectedText(const FrontWindow& window);
 // Gives the window the keyboard unless it has it; false when it does not get it within the seconds. Turns the main loop.
 bool giveKeyboard(const FrontWindow& window, double seconds);
 
+// The window that dictated text goes to: `frontWindow`, but none while no window at all has the keyboard. Any thread,
+// like the two that follow.
+std::optional<FrontWindow> typingWindow();
+bool hasKeyboard(const FrontWindow& window);
+
+// `giveKeyboard` that blocks instead, 0.2 s at most.
+bool awaitKeyboard(const FrontWindow& window);
+
 }

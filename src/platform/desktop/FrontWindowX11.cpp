@@ -1,8 +1,11 @@
 #include "platform/desktop/FrontWindow.h"
 
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 #include <QAbstractNativeEventFilter>
+#include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QPointer>
 #include <QWidget>
@@ -10,7 +13,6 @@
 #include "platform/desktop/X11.h"
 #include "platform/tasks/MainLoop.h"
 
-#include <X11/Xatom.h>
 #include <xcb/xproto.h>
 
 namespace platform {
@@ -20,11 +22,9 @@ namespace {
 constexpr const char* kActive = "_NET_ACTIVE_WINDOW";
 constexpr const char* kPassedOver = "passedOver";
 
-Window activeWindow()
-{
-    const std::vector<unsigned long> active = x11::numbers(DefaultRootWindow(x11::display()), kActive, XA_WINDOW);
-    return active.empty() ? None : active.front();
-}
+// What the follower saw last, for other threads.
+std::atomic<Window> lastFront = None;
+std::atomic<Window> lastPassedOver = None;
 
 // Remembers the last window that had the keyboard.
 class Follower : public QAbstractNativeEventFilter {
@@ -42,16 +42,17 @@ public:
 
     Window look()
     {
-        // Between two windows there is none for a moment.
-        const Window active = activeWindow();
+        const Window active = x11::activeWindow();
         QWidget* own = QWidget::find(active);
         if (active && !own) {
             m_foreign = active;
             m_own = nullptr;
         } else if (own && !own->property(kPassedOver).toBool()) {
             m_own = own;
+        } else if (own) {
+            lastPassedOver = active;
         }
-        return m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
+        return lastFront = m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
     }
 
 private:
@@ -60,15 +61,9 @@ private:
     QPointer<QWidget> m_own;     // had the keyboard after that one
 };
 
-}
-
-std::optional<FrontWindow> frontWindow()
+std::optional<FrontWindow> described(Window id)
 {
-    if (!x11::display())
-        return std::nullopt;
-    static Follower follower;
-    FrontWindow window { .id = follower.look(), .windowClass = {}, .title = {} };
-    window.process = window.id ? x11::processOf(window.id) : 0;
+    FrontWindow window { .id = id, .process = id ? x11::processOf(id) : 0, .windowClass = {}, .title = {} };
     if (!window.process)
         return std::nullopt;
     // The property holds the name and the class, each ended by a zero byte.
@@ -80,9 +75,26 @@ std::optional<FrontWindow> frontWindow()
     return window;
 }
 
-void passOver(QWidget& window)
+void askForKeyboard(const FrontWindow& window)
 {
-    window.setProperty(kPassedOver, true);
+    if (!hasKeyboard(window))
+        x11::ask(window.id, kActive, { x11::kFromPager, CurrentTime, 0 });
+}
+
+}
+
+std::optional<FrontWindow> frontWindow()
+{
+    if (!x11::display())
+        return std::nullopt;
+    static Follower follower;
+    return described(follower.look());
+}
+
+std::optional<FrontWindow> typingWindow()
+{
+    const Window active = x11::activeWindow();
+    return described(active && active == lastPassedOver ? lastFront.load() : active);
 }
 
 std::optional<QString> ownSelectedText(const FrontWindow& window)
@@ -94,12 +106,30 @@ std::optional<QString> ownSelectedText(const FrontWindow& window)
     return field ? field->inputMethodQuery(Qt::ImCurrentSelection).toString() : QString();
 }
 
+bool hasKeyboard(const FrontWindow& window)
+{
+    return x11::activeWindow() == window.id;
+}
+
 bool giveKeyboard(const FrontWindow& window, double seconds)
 {
-    if (activeWindow() == window.id)
-        return true;
-    x11::ask(window.id, kActive, { x11::kFromPager, CurrentTime, 0 });
-    return turnUntil([&window] { return activeWindow() == window.id; }, seconds);
+    askForKeyboard(window);
+    return turnUntil([&window] { return hasKeyboard(window); }, seconds);
+}
+
+bool awaitKeyboard(const FrontWindow& window)
+{
+    askForKeyboard(window);
+    for (const QDeadlineTimer deadline(200); !hasKeyboard(window);
+         std::this_thread::sleep_for(std::chrono::milliseconds(2)))
+        if (deadline.hasExpired())
+            return false;
+    return true;
+}
+
+void passOver(QWidget& window)
+{
+    window.setProperty(kPassedOver, true);
 }
 
 }

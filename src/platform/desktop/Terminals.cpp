@@ -48,6 +48,11 @@ bool isTerminal(const FrontWindow& window, const std::optional<accessibility::Fo
     return std::ranges::find(kTerminals, windowClass) != std::end(kTerminals) || (element && element->isTerminal);
 }
 
+bool pastesOnlySelection(const FrontWindow& window)
+{
+    return QStringList { "rxvt", "urxvt", "uxterm", "xterm" }.contains(window.windowClass, Qt::CaseInsensitive);
+}
+
 bool holdsTerminals(pid_t process)
 {
     const std::map<pid_t, Process> processes = allProcesses();

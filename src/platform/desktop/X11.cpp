@@ -10,11 +10,12 @@ namespace platform::x11 {
 namespace {
 
 struct Property {
-    Property(Window window, const char* name, Atom type, long most)
+    Property(Display* connection, Window window, const char* name, Atom type, long most)
     {
         Atom found = 0;
         unsigned long left = 0;
-        XGetWindowProperty(display(), window, atom(name), 0, most, False, type, &found, &format, &count, &left, &data);
+        XGetWindowProperty(connection, window, XInternAtom(connection, name, False), 0, most, False, type, &found,
+            &format, &count, &left, &data);
     }
     ~Property()
     {
@@ -42,9 +43,9 @@ Atom atom(const char* name)
     return XInternAtom(display(), name, False);
 }
 
-std::vector<unsigned long> numbers(Window window, const char* name, Atom type, long most)
+std::vector<unsigned long> numbers(Window window, const char* name, Atom type, long most, Display* connection)
 {
-    const Property property(window, name, type, most);
+    const Property property(connection, window, name, type, most);
     if (property.format != 32)
         return {};
     const auto* first = reinterpret_cast<const unsigned long*>(property.data);
@@ -56,10 +57,18 @@ std::vector<unsigned long> numbers(Window window, const char* name, Atom type, l
 
 std::string text(Window window, const char* name)
 {
-    const Property property(window, name, AnyPropertyType, 1024);
+    const Property property(display(), window, name, AnyPropertyType, 1024);
     if (property.format != 8)
         return {};
     return { reinterpret_cast<const char*>(property.data), property.count };
+}
+
+Window activeWindow()
+{
+    if (!display())
+        return None;
+    const std::vector<unsigned long> active = numbers(DefaultRootWindow(display()), "_NET_ACTIVE_WINDOW", XA_WINDOW);
+    return active.empty() ? None : active.front();
 }
 
 void ask(Window window, const char* message, const std::vector<long>& data)

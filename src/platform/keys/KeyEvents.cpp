@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/keys/KeyPosting.h"
+
 namespace platform {
 
 KeyEvents& KeyEvents::shared()
@@ -35,6 +37,9 @@ void KeyEvents::tellListeners(const KeyEvent& event)
     for (const KeyTap* tap : taps)
         if (!tap->m_shortcut)
             tap->m_handler(event);
+    if (event.userData != kOwnKey
+        && (event.type == KeyEvent::Type::KeyDown || event.type == KeyEvent::Type::LeftMouseDown))
+        ++m_userInputs;
 }
 
 bool KeyEvents::tellTaker(const KeyEvent& event)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -13,12 +14,10 @@
 
 namespace platform {
 
-// A key to press in the program in front, or one half of a press.
+// A key to press and release in the program in front.
 struct KeyStroke {
     Shortcut shortcut;
     int64_t userData = 0;
-    bool down = true;
-    bool up = true;
 };
 
 // Where keys come from, are taken and go to. Every event passes the listeners first, then the one who took its shortcut;
@@ -38,6 +37,12 @@ public:
     // The program in front.
     virtual std::unique_ptr<KeyReceiver> openReceiver(KeyTap::Handler handler) = 0;
 
+    // As KeyPosting.h tells. Any thread but that of the taps.
+    virtual bool type(const QString&) { return false; }
+    virtual void prepareTyping(const QString&) { }
+    virtual void awaitTyping() { }
+    uint64_t userInputs() const { return m_userInputs; }
+
     // The rest runs on the thread of the taps.
     void add(KeyTap* tap);     // valid afterwards, unless another program holds its shortcut
     void remove(KeyTap* tap);
@@ -49,6 +54,10 @@ public:
 
     // False when this system has no such key.
     virtual bool post(const KeyStroke& stroke) = 0;
+    virtual bool moveForUser(int64_t keyCode, bool down) = 0;
+    virtual bool backspace() { return false; }
+
+    virtual bool setVoiceKey(std::optional<int64_t>) { return true; }
 
 protected:
     void tellListeners(const KeyEvent& event);
@@ -59,6 +68,7 @@ private:
 
     LoopThread m_thread { "event-taps" };
     std::vector<KeyTap*> m_taps;
+    std::atomic<uint64_t> m_userInputs = 0;
 };
 
 // None when no display answers.

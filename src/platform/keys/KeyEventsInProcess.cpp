@@ -16,10 +16,14 @@ public:
     bool post(const KeyStroke& stroke) override
     {
         const auto& [keyCode, flags] = stroke.shortcut;
-        if (stroke.down)
-            pass({ eventType(keyCode, true), keyCode, flags, stroke.userData, {} });
-        if (stroke.up)
-            pass({ eventType(keyCode, false), keyCode, flags, stroke.userData, {} });
+        for (const bool down : { true, false })
+            pass({ eventType(keyCode, down), keyCode, flags, stroke.userData, {} });
+        return true;
+    }
+
+    bool moveForUser(int64_t keyCode, bool down) override
+    {
+        pass({ eventType(keyCode, down), keyCode, down ? modifierFlag(keyCode) : 0, 0, {} });
         return true;
     }
 

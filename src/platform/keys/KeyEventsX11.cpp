@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <bitset>
 #include <deque>
 #include <utility>
@@ -5,8 +6,11 @@
 #include "platform/keys/KeyEvents.h"
 #include "platform/keys/KeyTable.h"
 #include "platform/keys/KeyTableX11.h"
+#include "platform/keys/SpareKeysX11.h"
+#include "platform/tasks/SerialQueue.h"
 #include "platform/text/UserText.h"
 
+#include <X11/XF86keysym.h>
 #include <X11/XKBlib.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/XTest.h>
@@ -56,6 +60,13 @@ public:
     bool grab(const Shortcut& shortcut) override;
     void ungrab(const Shortcut& shortcut) override;
     bool post(const KeyStroke& stroke) override;
+    bool moveForUser(int64_t keyCode, bool down) override;
+    bool backspace() override;
+    bool setVoiceKey(std::optional<int64_t> keyCode) override;
+
+    bool type(const QString& text) override;
+    void prepareTyping(const QString& text) override;
+    void awaitTyping() override { m_spareKeys.awaitTyping(); }
 
 private:
     using Keys = std::bitset<256>;
@@ -76,6 +87,11 @@ private:
     std::optional<Moved> takeMoved(int code, unsigned long request);
     void move(int code, bool down, const KeyStroke* stroke = nullptr);
     void move(const Keys& codes, bool down);
+    void tap(int code, const KeyStroke* stroke = nullptr);
+    void withoutHeldKeys(const Task& press);
+    void press(const std::vector<SpareKeysX11::Key>& keys);
+    void keepMenusShut(int code);
+    void giveBackSpareKeysSoon();
     int codeWriting(int64_t keyCode) const;
     uint64_t heldFlags() const;
     std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
@@ -87,6 +103,11 @@ private:
     Keys m_restored;     // held by us as well, until the user lets go
     int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
     std::deque<Moved> m_moved;
+    int m_voiceCode = 0;
+    bool m_isVoiceKeyLifted = false;     // since its last press
+    std::optional<Shortcut> m_voiceGrab;
+    SpareKeysX11 m_spareKeys;
+    std::atomic<bool> m_hasSpareKeys = false;
 };
 
 void KeyEventsX11::start()
@@ -103,6 +124,8 @@ void KeyEventsX11::start()
         && XIQueryVersion(m_display, &major, &minor) == Success && std::pair(major, minor) >= std::pair(2, 1);
     if (!hasInput || !XTestQueryExtension(m_display, &event, &error, &major, &minor))
         return;
+
+    SpareKeysX11::cleanUp(m_display);
 
     unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
     for (const int type : { XI_RawKeyPress, XI_RawKeyRelease, XI_RawButtonPress })
@@ -152,14 +175,14 @@ void KeyEventsX11::rawEvent(const XIRawEvent& event)
 {
     if (event.evtype != XI_RawButtonPress)
         keyMoved(event.detail, event.evtype == XI_RawKeyPress, event.serial);
-    else if (event.detail == Button1)
+    else if (event.detail <= Button3)
         tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
 }
 
 void KeyEventsX11::keyMoved(int code, bool down, unsigned long request)
 {
     const std::optional<Moved> own = takeMoved(code, request);
-    if (own && !own->stroke)
+    if ((own && !own->stroke) || code == x11::kFirstCode)
         return;
     if (!own)
         m_held[size_t(code)] = down;
@@ -169,6 +192,10 @@ void KeyEventsX11::keyMoved(int code, bool down, unsigned long request)
     }
     if (down)
         m_freshPress = code;
+    if (!own && down && code == m_voiceCode) {
+        m_isVoiceKeyLifted = false;
+        keepMenusShut(code);
+    }
 
     KeyEvent told { .keyCode = x11::virtualKeyOf(code), .flags = heldFlags(), .characters = {} };
     if (own) {
@@ -193,6 +220,9 @@ std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(int code, unsigned lo
 
 void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
 {
+    // Lifting it ends its repeats, and the grab that would keep typed text from the program in front.
+    if (m_voiceGrab && int(event.keycode) == m_voiceCode)
+        move(m_voiceCode, false);
     if (std::exchange(m_freshPress, 0) != int(event.keycode))
         return;
     tellTaker({ .keyCode = x11::virtualKeyOf(int(event.keycode)),
@@ -251,35 +281,143 @@ void KeyEventsX11::ungrab(const Shortcut& shortcut)
     catchUp();
 }
 
-// The user may hold keys, such as the shortcut that asked for this one: they are lifted for the moment.
+// A voice key that is no modifier is taken from the program in front.
+bool KeyEventsX11::setVoiceKey(std::optional<int64_t> keyCode)
+{
+    if (m_voiceGrab)
+        ungrab(*std::exchange(m_voiceGrab, std::nullopt));
+    m_voiceCode = keyCode ? x11::codeOf(*keyCode) : 0;
+    if (!m_voiceCode || modifierFlag(*keyCode))
+        return true;
+    if (const Shortcut bare { *keyCode, 0 }; grab(bare))
+        m_voiceGrab = bare;
+    return m_voiceGrab.has_value();
+}
+
+// Alt that goes down and up without a key in between takes the keyboard to the menu bar, and Super opens a launcher.
+// AltGr does neither, and there a key would cost a pending accent.
+void KeyEventsX11::keepMenusShut(int code)
+{
+    constexpr KeySym kOpeners[] = { XK_Alt_L, XK_Alt_R, XK_Meta_L, XK_Meta_R, XK_Super_L, XK_Super_R };
+    XkbStateRec state {};
+    XkbGetState(m_display, XkbUseCoreKbd, &state);
+    KeySym symbol = NoSymbol;
+    unsigned used = 0;
+    XkbLookupKeySym(m_display, KeyCode(code), XkbBuildCoreState(0U, state.group), &used, &symbol);
+    if (std::ranges::find(kOpeners, symbol) != std::end(kOpeners))
+        tap(x11::kFirstCode);
+}
+
 bool KeyEventsX11::post(const KeyStroke& stroke)
 {
     const auto& [keyCode, flags] = stroke.shortcut;
     const int code = codeWriting(keyCode);
     if (!code)
         return false;
-    catchUp();
-    const Keys lifted = m_held;
     Keys modifiers;
     for (const auto& [flag, key] : x11::kModifiers)
         if (flags & flag & ~modifierFlag(keyCode))
             modifiers.set(XKeysymToKeycode(m_display, key));
+    withoutHeldKeys([&] {
+        move(modifiers, true);
+        tap(code, &stroke);
+        move(modifiers, false);
+    });
+    return true;
+}
 
+bool KeyEventsX11::moveForUser(int64_t keyCode, bool down)
+{
+    const int code = x11::codeOf(keyCode);
+    if (code)
+        XTestFakeKeyEvent(m_display, unsigned(code), down, CurrentTime);
+    catchUp();
+    return code;
+}
+
+bool KeyEventsX11::backspace()
+{
+    const int code = XKeysymToKeycode(m_display, XK_BackSpace);
+    if (code)
+        press({ { code, 0 } });
+    return code;
+}
+
+bool KeyEventsX11::type(const QString& text)
+{
+    giveBackSpareKeysSoon();
+    return m_spareKeys.type(
+        text.toStdU32String(), [this](const auto& keys) { thread().runAndWait([&] { press(keys); }); });
+}
+
+void KeyEventsX11::prepareTyping(const QString& text)
+{
+    giveBackSpareKeysSoon();
+    m_spareKeys.prepare(text.toStdU32String());
+}
+
+void KeyEventsX11::giveBackSpareKeysSoon()
+{
+    constexpr double kUnused = 15;     // seconds
+    [[maybe_unused]] static const int atExit =
+        std::at_quick_exit([] { static_cast<KeyEventsX11&>(shared()).m_spareKeys.giveBack(0); });
+    if (m_hasSpareKeys.exchange(true))
+        return;
+    thread().after(kUnused + 1, [this] {
+        m_hasSpareKeys = false;
+        inBackground([this] {
+            if (!m_spareKeys.giveBack(kUnused))
+                giveBackSpareKeysSoon();
+        });
+    });
+}
+
+// The levels are chosen by locks, which make no key events; Caps Lock rests meanwhile.
+void KeyEventsX11::press(const std::vector<SpareKeysX11::Key>& keys)
+{
+    constexpr unsigned kLevels = LockMask | ShiftMask | Mod5Mask;
+    XkbStateRec before {};
+    XkbGetState(m_display, XkbUseCoreKbd, &before);
+    withoutHeldKeys([&] {
+        for (const auto& [code, modifiers] : keys) {
+            XkbLockModifiers(m_display, XkbUseCoreKbd, kLevels, modifiers);
+            tap(code);
+        }
+        XkbLockModifiers(m_display, XkbUseCoreKbd, kLevels, before.locked_mods & kLevels);
+    });
+}
+
+// The user may hold keys, such as the shortcut that asked for this: they are lifted for the moment. The voice key stays
+// up, and its release is heard all the same.
+void KeyEventsX11::withoutHeldKeys(const Task& press)
+{
+    catchUp();
+    Keys lifted = m_held;
+    // As the Compose key it would swallow what follows, unless a key that writes nothing ends its sequence.
+    if (lifted[size_t(m_voiceCode)] && !std::exchange(m_isVoiceKeyLifted, true)
+        && XkbKeycodeToKeysym(m_display, KeyCode(m_voiceCode), 0, 0) == XK_Multi_key)
+        if (const int mute = XKeysymToKeycode(m_display, XF86XK_Launch9))
+            tap(mute);
     move(lifted, false);
-    move(modifiers, true);
-    if (stroke.down)
-        move(code, true, &stroke);
-    if (stroke.up)
-        move(code, false, &stroke);
-    move(modifiers, false);
+    press();
     catchUp();
 
     // Only what is still held goes down again.
-    for (size_t held = 0; held < lifted.size(); ++held)
-        m_restored[held] = lifted[held] && m_held[held] && modifierFlag(x11::virtualKeyOf(int(held)));
-    move(m_restored, true);
+    lifted.reset(size_t(m_voiceCode));
+    for (size_t code = 0; code < lifted.size(); ++code) {
+        m_restored[code] = lifted[code] && m_held[code] && modifierFlag(x11::virtualKeyOf(int(code)));
+        if (m_restored[code]) {
+            move(int(code), true);
+            keepMenusShut(int(code));
+        }
+    }
     catchUp();
-    return true;
+}
+
+void KeyEventsX11::tap(int code, const KeyStroke* stroke)
+{
+    move(code, true, stroke);
+    move(code, false, stroke);
 }
 
 void KeyEventsX11::move(const Keys& codes, bool down)

@@ -7,25 +7,56 @@ namespace platform {
 
 namespace {
 
-bool post(const KeyStroke& stroke)
+bool onTapThread(const std::function<bool(KeyEvents&)>& task)
 {
-    if (!isTrusted())
-        return false;
-    bool posted = false;
-    KeyEvents::shared().thread().runAndWait([&] { posted = KeyEvents::shared().post(stroke); });
-    return posted;
+    bool isDone = false;
+    if (isTrusted())
+        KeyEvents::shared().thread().runAndWait([&] { isDone = task(KeyEvents::shared()); });
+    return isDone;
 }
 
 }
 
 bool pressKey(int64_t keyCode, uint64_t flags, int64_t userData)
 {
-    return post({ { keyCode, flags }, userData });
+    return onTapThread([&](KeyEvents& events) { return events.post({ { keyCode, flags }, userData }); });
 }
 
-bool moveKey(int64_t keyCode, bool down, uint64_t flags, int64_t userData)
+bool moveKey(int64_t keyCode, bool down)
 {
-    return post({ { keyCode, flags }, userData, down, !down });
+    return onTapThread([&](KeyEvents& events) { return events.moveForUser(keyCode, down); });
+}
+
+bool typeText(const QString& text)
+{
+    return isTrusted() && KeyEvents::shared().type(text);
+}
+
+bool pressBackspace()
+{
+    return onTapThread(&KeyEvents::backspace);
+}
+
+void prepareTyping(const QString& text)
+{
+    if (isTrusted())
+        KeyEvents::shared().prepareTyping(text);
+}
+
+void awaitTyping()
+{
+    if (isTrusted())
+        KeyEvents::shared().awaitTyping();
+}
+
+bool setVoiceKey(std::optional<int64_t> keyCode)
+{
+    return onTapThread([&](KeyEvents& events) { return events.setVoiceKey(keyCode); });
+}
+
+uint64_t userInputs()
+{
+    return KeyEvents::shared().userInputs();
 }
 
 }

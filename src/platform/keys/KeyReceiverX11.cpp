@@ -55,7 +55,7 @@ private:
         while (XPending(m_display.get())) {
             XEvent event;
             XNextEvent(m_display.get(), &event);
-            if (event.type != KeyPress && event.type != KeyRelease)
+            if ((event.type != KeyPress && event.type != KeyRelease) || event.xkey.keycode == x11::kFirstCode)
                 continue;
             const int64_t key = x11::virtualKeyOf(int(event.xkey.keycode));
             m_handler({ eventType(key, event.type == KeyPress), key, x11::flagsOf(m_display.get(), event.xkey.state), 0,

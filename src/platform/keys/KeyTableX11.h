@@ -22,7 +22,7 @@ inline constexpr Modifier kModifiers[] = {
     { kCommandFlag, XK_Super_L },
 };
 
-inline constexpr int kFirstCode = 8;
+inline constexpr int kFirstCode = 8;     // no key has it, and it writes nothing
 
 int codeOf(int64_t virtualKey);     // by the key's place; 0 when it has none
 int64_t virtualKeyOf(int code);     // or kUnknownKey

@@ -20,7 +20,12 @@ enum KeyFlag : uint64_t {
 inline constexpr int64_t kUnknownKey = -1;     // a key that has no virtual key code
 
 struct KeyEvent {
-    enum class Type { KeyDown, KeyUp, FlagsChanged, LeftMouseDown };
+    enum class Type {
+        KeyDown,
+        KeyUp,
+        FlagsChanged,
+        LeftMouseDown
+    };     // the middle and right buttons count as the left
 
     Type type = Type::KeyDown;
     int64_t keyCode = 0;     // virtual key code, or kUnknownKey

@@ -138,6 +138,31 @@ qsizetype characterCount(const QString& text)
     return qsizetype(characterBoundaries(text).size()) - 1;
 }
 
+QStringList characters(const QString& text)
+{
+    const std::vector<qsizetype> boundaries = characterBoundaries(text);
+    QStringList characters;
+    for (size_t next = 1; next < boundaries.size(); ++next)
+        characters += text.mid(boundaries[next - 1], boundaries[next] - boundaries[next - 1]);
+    return characters;
+}
+
+QString lastCharacters(const QString& text, qsizetype count)
+{
+    const std::vector<qsizetype> boundaries = characterBoundaries(text);
+    return text.mid(boundaries[size_t(std::max<qsizetype>(0, qsizetype(boundaries.size()) - 1 - count))]);
+}
+
+QString wholeCharacters(const QString& text, qsizetype from, qsizetype to)
+{
+    if (from <= 0)
+        return text.left(to);
+    const icu::UnicodeString subject = view(text);
+    const auto characters = iterator(icu::BreakIterator::createCharacterInstance, subject);
+    const qsizetype start = characters->following(int32_t(from - 1));
+    return start >= 0 && start < to ? text.mid(start, to - start) : QString();
+}
+
 bool isAlphabetic(QChar unit)
 {
     return u_isUAlphabetic(unit.unicode());

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include <QString>
+#include <QStringList>
 
 // Unicode services. All positions are UTF-16 units.
 namespace platform::unicode {
@@ -44,6 +44,17 @@ QString escaped(const QString& literal);
 // The starts of user-perceived characters, and the text's length as the last entry.
 std::vector<qsizetype> characterBoundaries(const QString& text);
 qsizetype characterCount(const QString& text);
+QStringList characters(const QString& text);
+QString lastCharacters(const QString& text, qsizetype count);     // all, when there are fewer
+
+// The text between two positions, without a character that begins before `from`, which may be negative.
+QString wholeCharacters(const QString& text, qsizetype from, qsizetype to);
+
+// The one form that texts share which differ only in how their accents are stored.
+inline QString composed(const QString& text)
+{
+    return text.normalized(QString::NormalizationForm_C);
+}
 
 // Properties of one unit taken as a character; never true for half a surrogate pair.
 bool isAlphabetic(QChar unit);

@@ -14,7 +14,7 @@ void Suites::dictationClipboard()
     constexpr double kUntilRestored = 0.6;
     platform::Clipboard clipboard;
     const auto paste = [&clipboard](const QString& text, bool keep = false) {
-        Paster::paste(text, true, clipboard, keep, [](const Paster::Keys&) {});
+        Paster::paste(text, true, clipboard, keep, [](const Paster::Keys&) { return true; });
     };
 
     const platform::ClipboardContent rich { .formats = { { "text/rtf", "rich clipboard payload" } } };

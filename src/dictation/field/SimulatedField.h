@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+
+#include <QString>
+
+// Stands in for the focused field in checks and simulations: keys edit its text, and it can misbehave as real ones do.
+struct SimulatedField {
+    QString text = {};
+    std::optional<QString> fieldSuffix = {};     // what a read finds in place of the text
+    std::optional<int> fieldCaret = {};
+    bool unreadable = false;
+    bool checksDelivery = false;     // it can be read back after each edit
+    int dropDeletes = 0;     // so many Backspace keys will have no effect
+
+    QString value() const { return fieldSuffix.value_or(text); }
+};

@@ -1,0 +1,163 @@
+#include "dictation/live/LiveField.h"
+
+#include <thread>
+
+#include "dictation/live/LiveTyper.h"
+#include "foundation/Log.h"
+#include "platform/desktop/FrontWindow.h"
+#include "platform/tasks/MainLoop.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class FocusedField : public LiveField {
+public:
+    explicit FocusedField(pid_t process)
+        : m_process(process)
+    {
+    }
+
+    Objection capture() override
+    {
+        using platform::accessibility::Kind;
+        if (const Objection objection = windowMoved())
+            return objection;
+        m_element = AXField::focused(m_process);
+        const std::optional<Kind> kind = m_element ? platform::accessibility::kind(*m_element) : std::nullopt;
+        if (kind == Kind::Password) {
+            Log::write("live: secure input is on (password field?) — this take pastes on release");
+            return "a password field";
+        }
+        // In a list or on a web page letters and Backspace are commands.
+        if (kind == Kind::Other)
+            return "the focus is in no text field";
+        platform::prepareTyping({});
+        return std::nullopt;
+    }
+
+    Objection windowMoved() override
+    {
+        if (!m_window) {
+            m_window = platform::typingWindow();
+            if (m_window && m_window->process == m_process)
+                platform::awaitKeyboard(*m_window);
+        }
+        const bool isInFront = m_window && m_window->process == m_process && platform::hasKeyboard(*m_window);
+        return isInFront ? Objection() : "focus moved to another app";
+    }
+
+    Objection focusMoved() override
+    {
+        const std::optional<AXElement> now = AXField::focused(m_process);
+        return now && m_element && now != m_element ? "focus moved to another field" : Objection();
+    }
+
+    InsertionMemory::Spot spot() const override { return { m_process, m_element }; }
+
+    TakeSpacing::FieldRead readBeforeCaret() override { return TakeSpacing::read(m_process); }
+    std::optional<AXField::Read> readBeforeCorrection() override { return read(false); }
+    std::optional<AXField::Read> readBack() override { return read(true); }
+
+    bool waitAfter(int reads) override
+    {
+        constexpr int kReads = 15;
+        if (reads < kReads)
+            std::this_thread::sleep_for(20ms);
+        return reads < kReads;
+    }
+
+    // They hear of it on the main thread, which may be behind.
+    bool awaitListeners() override
+    {
+        if (const uint64_t inputs = platform::userInputs(); inputs != std::exchange(m_userInputs, inputs)) {
+            platform::Signal heard;
+            platform::onMain([heard]() mutable { heard.raise(); });
+            return heard.wait(2);
+        }
+        return true;
+    }
+
+    void prepare(const QString& text) override { platform::prepareTyping(text); }
+    bool type(const QString& chunk) override { return paced(platform::typeText(chunk)); }
+    bool backspace() override { return paced(platform::pressBackspace()); }
+
+    // LibreOffice would let the text that follows overtake them.
+    void awaitBackspaces() override
+    {
+        platform::awaitTyping();
+        std::this_thread::sleep_for(10ms);
+    }
+
+private:
+    static bool paced(bool wentOut)
+    {
+        std::this_thread::sleep_for(1500us);
+        return wentOut;
+    }
+
+    std::optional<AXField::Read> read(bool includingEmpty) const
+    {
+        const std::optional<AXElement> now = AXField::focused(m_process);
+        return now && (!m_element || now == m_element) ? AXField::read(*now, includingEmpty) : std::nullopt;
+    }
+
+    const pid_t m_process;
+    std::optional<platform::FrontWindow> m_window;
+    std::optional<AXElement> m_element;
+    uint64_t m_userInputs = platform::userInputs();
+};
+
+class Simulation : public LiveField {
+public:
+    explicit Simulation(std::shared_ptr<SimulatedField> field)
+        : m_field(std::move(field))
+    {
+    }
+
+    TakeSpacing::FieldRead readBeforeCaret() override { return TakeSpacing::read(*m_field); }
+
+    std::optional<AXField::Read> readBeforeCorrection() override
+    {
+        if (m_field->unreadable)
+            return std::nullopt;
+        return AXField::Read { m_field->value(), m_field->fieldCaret, 0 };
+    }
+
+    std::optional<AXField::Read> readBack() override
+    {
+        if (!m_field->checksDelivery)
+            return std::nullopt;
+        return AXField::Read { m_field->text, int(m_field->text.size()), 0 };
+    }
+
+    bool type(const QString& chunk) override
+    {
+        m_field->text += chunk;
+        return true;
+    }
+
+    bool backspace() override
+    {
+        if (m_field->dropDeletes > 0)
+            --m_field->dropDeletes;
+        else
+            m_field->text = LiveTyper::simulate({ LiveTyper::Delete { 1 } }, m_field->text);
+        return true;
+    }
+
+private:
+    const std::shared_ptr<SimulatedField> m_field;
+};
+
+}
+
+std::unique_ptr<LiveField> LiveField::focusedIn(pid_t process)
+{
+    return std::make_unique<FocusedField>(process);
+}
+
+std::unique_ptr<LiveField> LiveField::simulated(std::shared_ptr<SimulatedField> field)
+{
+    return std::make_unique<Simulation>(std::move(field));
+}

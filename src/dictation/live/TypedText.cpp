@@ -1,0 +1,173 @@
+#include "dictation/live/TypedText.h"
+
+#include "foundation/Log.h"
+#include "platform/text/Unicode.h"
+
+using platform::unicode::characterCount;
+using Delete = LiveTyper::Delete;
+using Insert = LiveTyper::Insert;
+
+namespace {
+
+constexpr int kMostRewrites = 2;
+
+qsizetype codePoints(const QString& text)
+{
+    return text.toUcs4().size();
+}
+
+}
+
+TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
+{
+    // The text of another take cannot be compared with this one's.
+    const auto* removal = ops.empty() ? nullptr : std::get_if<Delete>(&ops.front());
+    const bool readsBack = !removal || removal->count <= characterCount(m_text);
+    if (readsBack && !m_showsKeys && m_text.isEmpty())
+        m_anchor = LiveTyper::anchor(m_field.readBack());
+
+    Performed performed;
+    for (const LiveTyper::Op& op : ops) {
+        const QString before = m_text;
+        const int posted = post(op);
+        performed.posted += posted;
+        if (posted < LiveTyper::keystrokes({ op }))
+            return performed;
+        if (readsBack && m_showsKeys != false && !hasLanded(before)) {
+            // Whoever stopped it gives the reason.
+            if (!isStopped())
+                freezeOn("field did not show the live edit");
+            return performed;
+        }
+    }
+    performed.done = true;
+    return performed;
+}
+
+bool TypedText::freezeOn(const LiveField::Objection& objection)
+{
+    if (objection && !m_frozenBecause) {
+        stop();
+        m_frozenBecause = objection;
+        m_frozeAfterRelease = m_isReleased;
+        Log::write("live: frozen — " + *objection);
+    }
+    return objection.has_value();
+}
+
+// The number of keystrokes that went out.
+int TypedText::post(const LiveTyper::Op& op)
+{
+    const auto wentOut = [this](bool did) { return !freezeOn(did ? LiveField::Objection() : "no key could be sent"); };
+    int posted = 0;
+    if (const auto* removal = std::get_if<Delete>(&op)) {
+        while (posted < removal->count && mayPress() && wentOut(m_field.backspace()))
+            ++posted;
+        m_text = LiveTyper::simulate({ Delete { posted } }, m_text);
+        if (posted > 0)
+            m_field.awaitBackspaces();
+        return posted;
+    }
+    const QString& text = std::get<Insert>(op).text;
+    m_field.prepare(text);
+    for (const QString& chunk : LiveTyper::chunks(text)) {
+        if (!mayPress() || !wentOut(m_field.type(chunk)))
+            break;
+        m_text += chunk;
+        ++posted;
+    }
+    return posted;
+}
+
+bool TypedText::mayPress()
+{
+    if (isStopped() || freezeOn(m_field.windowMoved()))
+        return false;
+    return !freezeOn(m_field.awaitListeners() ? LiveField::Objection() : "the user typed") && !isStopped();
+}
+
+// Whether typing may go on after the edit that made the text of `before`.
+bool TypedText::hasLanded(const QString& before)
+{
+    if (eventually([this] { return showsText(); }))
+        return true;
+    if (m_showsKeys)
+        return eraseRemains(m_text, before.mid(m_text.size())) || rewrite();
+    m_showsKeys = false;
+    Log::write("live: this field's read-back does not follow the keys — typing unchecked");
+    return true;
+}
+
+// True also when the field cannot be read: then nothing speaks against it.
+bool TypedText::showsText()
+{
+    const std::optional<AXField::Read> read = m_field.readBack();
+    if (!read)
+        return true;
+    if (!LiveTyper::holds(*read, m_text, m_anchor)) {
+        if (m_showsKeys || !LiveTyper::holds(*read, m_text, std::nullopt))
+            return false;
+        m_anchor.reset();     // the keys are there, and the anchor was wrong from the start
+    }
+    m_showsKeys = true;
+    return true;
+}
+
+bool TypedText::rewrite()
+{
+    const std::optional<QString> found = owned();
+    if (m_rewrites == kMostRewrites || !found || isStopped())
+        return false;
+    ++m_rewrites;
+    const int count = int(characterCount(*found));
+    Log::write(QString("live: keys did not land as typed — rewriting this take's %1 characters").arg(count));
+
+    const QString wanted = std::exchange(m_text, *found);
+    if (post(Delete { count }) < count || !(owns({}) || eraseRemains({}, *found))) {
+        m_text = owned().value_or(*found);
+        return false;
+    }
+    for (const QString& chunk : LiveTyper::chunks(wanted))
+        if (!post(Insert { chunk }) || !owns(m_text))
+            return false;
+    Log::write("live: take rewritten");
+    return true;
+}
+
+// Some toolkits take a character apart, and erase one code point of it with each Backspace.
+bool TypedText::eraseRemains(const QString& kept, const QString& erased)
+{
+    std::optional<QString> found = owned();
+    for (qsizetype more = codePoints(erased) - characterCount(erased); more > 0; --more) {
+        if (!found || found->size() <= kept.size() || !(kept + erased).startsWith(*found, Qt::CaseInsensitive))
+            return false;
+        const std::optional<QString> before = found;
+        if (!mayPress() || !m_field.backspace() || !eventually([&] { return (found = owned()) != before; }))
+            return false;
+        if (found && found->size() == kept.size())
+            return owns(kept);
+    }
+    return false;
+}
+
+std::optional<QString> TypedText::owned()
+{
+    const std::optional<AXField::Read> read = m_anchor ? m_field.readBack() : std::nullopt;
+    return read ? LiveTyper::owned(*read, *m_anchor) : std::nullopt;
+}
+
+bool TypedText::owns(const QString& text)
+{
+    return eventually([&] {
+        const std::optional<AXField::Read> read = m_field.readBack();
+        return read && LiveTyper::holds(*read, text, m_anchor);
+    });
+}
+
+bool TypedText::eventually(const std::function<bool()>& isShown)
+{
+    for (int reads = 1; !isShown(); ++reads)
+        if (!m_field.waitAfter(reads))
+            return false;
+    return true;
+}
