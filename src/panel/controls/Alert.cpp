@@ -1,0 +1,42 @@
+#include "panel/controls/Alert.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+#include "foundation/L10n.h"
+#include "foundation/Tell.h"
+
+QMessageBox* Alert::make(QWidget* parent) const
+{
+    auto* box = new QMessageBox(
+        isWarning ? QMessageBox::Warning : QMessageBox::NoIcon, "Quorvane", message, QMessageBox::NoButton, parent);
+    box->setTextFormat(Qt::PlainText);
+    box->setInformativeText(information);
+    box->setWindowModality(parent ? Qt::WindowModal : Qt::NonModal);
+    if (parent)
+        box->setPalette(parent->palette());
+
+    const QStringList titles = buttons.isEmpty() ? QStringList { L("Close") } : buttons;
+    for (qsizetype i = 0; i < titles.size(); i++) {
+        const bool isLast = i == titles.size() - 1;
+        const auto role = i == 0 ? QMessageBox::AcceptRole : isLast ? QMessageBox::RejectRole : QMessageBox::ActionRole;
+        QPushButton* button = box->addButton(titles[i], role);
+        if (i == 0)
+            box->setDefaultButton(button);
+        if (isLast)
+            box->setEscapeButton(button);
+    }
+    return box;
+}
+
+QMessageBox* Alert::show(QWidget* parent, std::function<void(int)> onAnswer) const
+{
+    QMessageBox* box = make(parent);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(box, &QDialog::finished, box, [box, titles = buttons, onAnswer = std::move(onAnswer)] {
+        const QAbstractButton* chosen = box->clickedButton() ? box->clickedButton() : box->escapeButton();
+        tell(onAnswer, std::max(0, int(titles.indexOf(chosen->text()))));
+    });
+    box->show();
+    return box;
+}

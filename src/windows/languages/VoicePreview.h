@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "foundation/Prefs.h"
+#include "platform/tasks/Lifetime.h"
+#include "platform/tasks/MainLoop.h"
+
+// The one sample that a list of languages plays: which row it belongs to, and how far it has come.
+class VoicePreview {
+public:
+    ~VoicePreview();
+
+    std::function<void()> onChange;
+    std::function<void(const QString& text)> onNote;
+
+    // Stops the row's sample when it plays, else starts it in place of any other.
+    void toggle(int row, const LanguagePref& language);
+    void stop();
+
+    // Of the row's button.
+    QString symbol(int row) const;
+
+private:
+    void started(bool isPlaying);
+
+    std::optional<int> m_row;
+    std::unique_ptr<platform::RepeatingTimer> m_watch;     // while the sample plays
+    platform::Lifetime m_request;
+};
