@@ -16,7 +16,7 @@ constexpr int kSmallestWindow = 256;
 
 // The speech engine works at the same time with the other half. The library's threads wait for each other after every
 // step, so one more than there are free cores makes it slower, not faster.
-int threads()
+int halfOfTheCores()
 {
     return std::clamp(QThread::idealThreadCount() / 2, 1, 8);
 }
@@ -70,19 +70,20 @@ struct SpeechModel::SilenceWatch {
     }
 };
 
-std::unique_ptr<SpeechModel> SpeechModel::load(const QString& path)
+std::unique_ptr<SpeechModel> SpeechModel::load(const QString& path, std::optional<int> threads)
 {
     whisper_log_set([](ggml_log_level, const char*, void*) {}, nullptr);
     whisper_context_params params = whisper_context_default_params();
     // It reads past the end of a window shorter than the one before, so that earlier sound leaks into the text.
     params.flash_attn = false;
     whisper_context* context = whisper_init_from_file_with_params(QFile::encodeName(path).constData(), params);
-    return context ? std::unique_ptr<SpeechModel>(new SpeechModel(context)) : nullptr;
+    return context ? std::unique_ptr<SpeechModel>(new SpeechModel(context, threads.value_or(halfOfTheCores())))
+                   : nullptr;
 }
 
-SpeechModel::SpeechModel(whisper_context* context)
+SpeechModel::SpeechModel(whisper_context* context, int threads)
     : m_context(context)
-    , m_threads(threads())
+    , m_threads(threads)
 {
 }
 

@@ -32,8 +32,8 @@ public:
         int tokens = 0;
     };
 
-    // None when the file is no model.
-    static std::unique_ptr<SpeechModel> load(const QString& path);
+    // None when the file is no model. Without a number of threads it works with half of the cores.
+    static std::unique_ptr<SpeechModel> load(const QString& path, std::optional<int> threads = {});
     ~SpeechModel();
 
     // None when the library fails.
@@ -47,7 +47,7 @@ public:
     int countTokens(const QString& text) const;
 
 private:
-    explicit SpeechModel(whisper_context* context);
+    SpeechModel(whisper_context* context, int threads);
 
     struct Pass;
     struct SilenceWatch;

@@ -14,22 +14,15 @@
 #include "platform/sound/Sound.h"
 #include "platform/tasks/SerialQueue.h"
 #include "recognition/SpeechModel.h"
-#include "recognition/WhisperModel.h"
 
 namespace {
 
 using Failure = WhisperEngine::Failure;
 
 constexpr size_t kShortestAligned = 1601;
-constexpr size_t kShortestDecoded = 4801;
 constexpr size_t kShortestDetected = 12801;
 constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
 constexpr double kLateness = 0.13;     // the model hears a word this much after its start
-
-double seconds(size_t samples)
-{
-    return double(samples) / WhisperEngine::kSampleRate;
-}
 
 // The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
 size_t silenceToSkip(std::span<const float> samples)
@@ -102,7 +95,7 @@ WhisperEngine::LanguageGuess guessed(const std::vector<float>& probabilities, co
 void log(const WhisperEngine::LanguageGuess& guess, size_t samples)
 {
     QString line = QString::asprintf("whisper: language %s (p=%.2f share=%.2f) over %.2fs", qUtf8Printable(guess.code),
-        double(guess.probability), double(guess.share), seconds(samples));
+        double(guess.probability), double(guess.share), WhisperEngine::seconds(samples));
     if (guess.undeclared)
         line +=
             QString::asprintf("; undeclared %s p=%.2f", qUtf8Printable(*guess.undeclared), double(guess.undeclaredP));
@@ -115,6 +108,11 @@ void log(const WhisperEngine::LanguageGuess& guess, size_t samples)
 class WhisperEngine::Worker {
 public:
     enum class For { Dictation, Reading };
+
+    explicit Worker(WhisperModel::Size size)
+        : m_size(size)
+    {
+    }
 
     // Waits until the task has run. Each turn of the queue takes what a dictation waits for first.
     void run(For purpose, const std::function<void()>& task)
@@ -136,10 +134,10 @@ public:
     {
         if (model)
             return std::nullopt;
-        const QString path = WhisperModel::path();
+        const QString path = WhisperModel::path(m_size);
         if (!QFile::exists(path))
             return Failure { Failure::Kind::ModelMissing, path };
-        model = SpeechModel::load(path);
+        model = SpeechModel::load(path, m_size == WhisperModel::Size::Small ? std::optional(1) : std::nullopt);
         isLoaded = model != nullptr;
         return isLoaded ? std::nullopt : std::optional(Failure { Failure::Kind::LoadFailed, path });
     }
@@ -169,6 +167,7 @@ private:
         return task;
     }
 
+    const WhisperModel::Size m_size;
     std::mutex m_mutex;
     std::array<std::deque<std::function<void()>>, 2> m_waiting;
     platform::SerialQueue m_queue { "com.quorvane.whisper" };
@@ -204,8 +203,8 @@ QString WhisperEngine::Failure::caseName() const
     return {};
 }
 
-WhisperEngine::WhisperEngine()
-    : m_worker(std::make_unique<Worker>())
+WhisperEngine::WhisperEngine(WhisperModel::Size size)
+    : m_worker(std::make_unique<Worker>(size))
 {
 }
 

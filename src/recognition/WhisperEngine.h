@@ -10,6 +10,7 @@
 #include <QStringList>
 
 #include "foundation/TimedText.h"
+#include "recognition/WhisperModel.h"
 
 // On-device speech recognition. Making it loads nothing. Every operation blocks until the engine's own thread has done
 // it; `isWarm` answers at once. What a dictation asks for goes ahead of waiting `align` calls.
@@ -18,6 +19,9 @@ class WhisperEngine {
 public:
     static constexpr int kSampleRate = 16000;
     static constexpr int kPromptWindow = 223;     // the tokens of a prompt that the model reads
+    static constexpr size_t kShortestDecoded = 4801;     // samples
+
+    static double seconds(size_t samples) { return double(samples) / kSampleRate; }
 
     struct Failure {
         enum class Kind { ModelMissing, LoadFailed, DecodeFailed, TooShort };
@@ -63,7 +67,8 @@ public:
         static bool isUndeclared(float top, float declared) { return declared <= 0.02F && top >= 0.9F; }
     };
 
-    WhisperEngine();
+    // The small model works beside everything else, so it takes one core only.
+    explicit WhisperEngine(WhisperModel::Size size = WhisperModel::Size::Large);
     ~WhisperEngine();
 
     bool isWarm() const;

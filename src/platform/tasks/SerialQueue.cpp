@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include <pthread.h>
 
@@ -25,17 +26,16 @@ Clock::duration duration(double seconds)
 
 class SerialQueue::Worker : public std::enable_shared_from_this<Worker> {
 public:
-    void start(const QString& label)
+    explicit Worker(const QString& label)
+        : m_label(label)
     {
-        std::thread([self = shared_from_this(), name = label.section('.', -1).left(15).toUtf8()] {
-            pthread_setname_np(pthread_self(), name.constData());
-            self->run();
-        }).detach();
     }
 
     void add(Clock::time_point due, std::function<void()> task)
     {
         const std::lock_guard lock(m_mutex);
+        if (!std::exchange(m_isStarted, true))
+            start();
         m_tasks.emplace(due, std::move(task));     // equal times keep their order
         m_changed.notify_one();
     }
@@ -51,6 +51,14 @@ public:
     bool m_ended = false;
 
 private:
+    void start()
+    {
+        std::thread([self = shared_from_this(), name = m_label.section('.', -1).left(15).toUtf8()] {
+            pthread_setname_np(pthread_self(), name.constData());
+            self->run();
+        }).detach();
+    }
+
     void run()
     {
         std::unique_lock lock(m_mutex);
@@ -75,16 +83,17 @@ private:
         }
     }
 
+    const QString m_label;
+    bool m_isStarted = false;
     std::mutex m_mutex;
     std::condition_variable m_changed;
     std::multimap<Clock::time_point, std::function<void()>> m_tasks;
 };
 
 SerialQueue::SerialQueue(const QString& label, Start start)
-    : m_worker(std::make_shared<Worker>())
+    : m_worker(std::make_shared<Worker>(label))
 {
     m_worker->m_resumed = start == Start::Running;
-    m_worker->start(label);
 }
 
 SerialQueue::~SerialQueue()

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// A named thread that runs tasks one after another. Tasks still waiting when the queue is destroyed run
+// A named thread, made for the first task, that runs tasks one after another. Tasks still waiting when the queue is destroyed run
 // to their end on that thread; the destructor does not wait for them.
 class SerialQueue {
 public:
