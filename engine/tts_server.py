@@ -5,19 +5,19 @@ import logging
 import logging.handlers
 import os
 import signal
+import socketserver
 import threading
 from dataclasses import dataclass
 from pathlib import Path
 
 from speech.activity import Activity
+from speech.control import Control
 from speech.espeak import Espeak
 from speech.formant import FormantVoices
-from speech.http_side import ControlServer
-from speech.narrator import Narrator
+from speech.narrator import Narrator, Synthesiser
 from speech.pid_file import PidFile
 from speech.settings import Settings
 from speech.socket_side import SpeechServer
-from speech.sound import Synthesiser
 
 log = logging.getLogger("engine")
 
@@ -65,14 +65,18 @@ def run(options: Options) -> None:
         return
     activity = Activity()
     settings = Settings(options.folder / "engine-settings.json")
-    narrator = Narrator(synthesisers(options), settings, options.folder / "speech")
-    mark_readiness(options.folder, ready=bool(narrator.voices))
+    espeak = Espeak()
+    formant = FormantVoices(espeak)
+    synthesisers = [formant] if options.formant else neural_voices(options.folder / "models", espeak)
+    narrator = Narrator(synthesisers, formant, settings, options.folder / "speech")
+    mark_readiness(options.folder, some=bool(narrator.voices), every=narrator.voices == formant.voices)
 
     # The program asks for the languages as soon as the socket answers, so the HTTP side comes first.
-    control = serve_control(options.port, narrator, settings, activity)
+    control = Control(narrator.voices, settings)
+    http = serve_http(options.port, control, activity)
     socket_path = options.folder / "tts.sock"
-    speech = SpeechServer(socket_path, narrator, activity)
-    when_told_to_end(lambda *_: leave_at_once(socket_path, pid_file))
+    speech = SpeechServer(socket_path, narrator, control, activity)
+    when_told_to_end(lambda *_: leave_at_once(narrator, socket_path, pid_file))
     threading.Thread(target=speech.serve_forever, daemon=True).start()
     log.info("ready with %d voices", len(narrator.voices))
     narrator.warm_up()
@@ -81,9 +85,10 @@ def run(options: Options) -> None:
     log.info("idle for %.0f s, ending", options.idle_seconds)
     # From here on a new engine may start beside this one, which still answers whoever came before.
     when_told_to_end(signal.SIG_DFL)  # socket and pid file may be the new one's
-    if control:
-        control.shutdown()
-        control.server_close()
+    narrator.sweep()
+    if http:
+        http.shutdown()
+        http.server_close()
     speech.shutdown()
     socket_path.unlink(missing_ok=True)
     pid_file.release()
@@ -91,37 +96,37 @@ def run(options: Options) -> None:
     speech.server_close()
 
 
-def synthesisers(options: Options) -> list[Synthesiser]:
+def neural_voices(models: Path, espeak: Espeak) -> list[Synthesiser]:
     """None at all when what they need is not installed: the engine then answers that it has no voices."""
     try:
-        espeak = Espeak()
-        if options.formant:
-            return [FormantVoices(espeak)]
-        from speech import sherpa  # its packages come with the models
+        from speech import families, neural  # their packages come with the models
 
-        return sherpa.installed(options.folder / "models", espeak)
-    except (ImportError, OSError) as error:
+        return [neural.NeuralVoices(family, espeak) for family in families.installed(models)]
+    except ImportError as error:
         log.error("no voices: %s", error)
         return []
 
 
-def mark_readiness(folder: Path, ready: bool) -> None:
-    """Without a voice the program must not wait for this engine: it then reads with the system's voices."""
-    for name in (".voice-ready", ".engine-ready"):
+def mark_readiness(folder: Path, some: bool, every: bool) -> None:
+    """Without any voice the program reads with the system's; without every one it runs the setup again."""
+    for name, ready in {".voice-ready": some, ".engine-ready": every}.items():
         if ready:
             (folder / name).touch()
         else:
             (folder / name).unlink(missing_ok=True)
 
 
-def serve_control(port: int, narrator: Narrator, settings: Settings, activity: Activity) -> ControlServer | None:
+def serve_http(port: int, control: Control, activity: Activity) -> socketserver.BaseServer | None:
+    """Another user's engine may have the port. The socket answers the same."""
+    from speech.http_side import ControlServer  # slow to load: by now espeak-ng's process starts meanwhile
+
     try:
-        control = ControlServer(port, narrator.voices, settings, activity)
+        server = ControlServer(port, control, activity)
     except OSError as error:
-        log.error("no HTTP side on port %d: %s", port, error)
+        log.warning("no HTTP side on port %d: %s", port, error)
         return None
-    threading.Thread(target=control.serve_forever, daemon=True).start()
-    return control
+    threading.Thread(target=server.serve_forever, daemon=True).start()
+    return server
 
 
 def when_told_to_end(handler) -> None:
@@ -129,9 +134,10 @@ def when_told_to_end(handler) -> None:
         signal.signal(number, handler)
 
 
-def leave_at_once(socket_path: Path, pid_file: PidFile) -> None:
+def leave_at_once(narrator: Narrator, socket_path: Path, pid_file: PidFile) -> None:
     log.info("asked to end")
     socket_path.unlink(missing_ok=True)
+    narrator.sweep()
     pid_file.release()
     os._exit(0)
 

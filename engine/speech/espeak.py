@@ -1,95 +1,40 @@
-"""espeak-ng as a library: sound and the moment at which each word of the text begins."""
+"""espeak-ng, which speaks where no model does and tells the models when a word is said."""
 
-import ctypes
-from concurrent.futures import ThreadPoolExecutor
+import logging
+from dataclasses import replace
 
-from speech.sound import Abandoned, Mark, Sound
+from speech.helper import Helper, HelperFailed
+from speech.sound import Sound
+from speech.spoken_text import SpokenText
 
-LIBRARY = "libespeak-ng.so.1"
-WORDS_A_MINUTE = 165
+log = logging.getLogger("espeak")
 
-LANGUAGES = {
-    "en-US": "en-us", "en-GB": "en-gb-x-rp", "es-ES": "es", "fr-FR": "fr", "hi-IN": "hi", "it-IT": "it",
-    "ja-JP": "ja", "ko-KR": "ko", "pt-BR": "pt-br", "zh-CN": "cmn",
-}  # fmt: skip
+_PATIENCE = 5  # seconds, for what takes some milliseconds
 
-_SYNCHRONOUS = 2
-_BUFFER_MS = 200
-_POSITION_IN_CHARACTERS = 1
-_TEXT_IS_UTF8 = 1
-_RATE, _PITCH = 1, 3
-_END_OF_EVENTS, _WORD = 0, 1
-
-
-class _EventId(ctypes.Union):
-    _fields_ = [("number", ctypes.c_int), ("name", ctypes.c_char_p), ("string", ctypes.c_char * 8)]
-
-
-class _Event(ctypes.Structure):
-    _fields_ = [
-        ("type", ctypes.c_int),
-        ("unique_identifier", ctypes.c_uint),
-        ("text_position", ctypes.c_int),
-        ("length", ctypes.c_int),
-        ("audio_position", ctypes.c_int),
-        ("sample", ctypes.c_int),
-        ("user_data", ctypes.c_void_p),
-        ("id", _EventId),
-    ]
-
-
-_Callback = ctypes.CFUNCTYPE(ctypes.c_int, ctypes.c_void_p, ctypes.c_int, ctypes.POINTER(_Event))
+# Every other language goes by its first two letters.
+_VOICES = {"en-US": "en-us", "en-GB": "en-gb-x-rp", "pt-BR": "pt-br", "zh-CN": "cmn"}
 
 
 class Espeak:
-    """The library keeps one global state, so one thread makes all calls. Make one of these a process."""
+    """One text at a time. Its process starts at once, so that the first sentence need not wait for it."""
 
     def __init__(self) -> None:
-        self._library = ctypes.CDLL(LIBRARY)
-        self._on_sound = _Callback(self._collect)  # the library keeps the pointer only
-        self._abandoned: Abandoned = lambda: False
-        self._samples = bytearray()
-        self._marks: list[Mark] = []
-        self._thread = ThreadPoolExecutor(max_workers=1, thread_name_prefix="espeak")
-        self._rate = self._thread.submit(self._open).result()
+        self._library = Helper("speech.espeak_library:Library", patience=_PATIENCE)
+        self._library.start()
 
-    def say(
-        self,
-        text: str,
-        voice: str,
-        speed: float = 1.0,
-        pitch: int = 50,
-        abandoned: Abandoned = lambda: False,
-    ) -> Sound:
-        """Says the text in a voice such as "en-us+f2"; ends early once `abandoned` gives true."""
-        return self._thread.submit(self._say, text, voice, speed, pitch, abandoned).result()
+    def say(self, text: SpokenText, voice: str, speed: float = 1.0, pitch: int = 50) -> Sound:
+        """Says the text in a voice such as "en-us+f2"; raises HelperFailed when the second try fails, too."""
+        try:
+            sound = self._library.call("say", text.text, voice, speed, pitch)
+        except HelperFailed as failure:
+            log.warning("%s; once more, with long words broken up", failure)
+            text = text.broken_up()
+            sound = self._library.call("say", text.text, voice, speed, pitch)
+        return replace(sound, marks=text.placed(sound.marks))
 
-    def _open(self) -> int:
-        rate = self._library.espeak_Initialize(_SYNCHRONOUS, _BUFFER_MS, None, 0)
-        if rate <= 0:
-            raise OSError("espeak-ng has no voice data")
-        self._library.espeak_SetSynthCallback(self._on_sound)
-        return rate
 
-    def _say(self, text: str, voice: str, speed: float, pitch: int, abandoned: Abandoned) -> Sound:
-        self._abandoned, self._samples, self._marks = abandoned, bytearray(), []
-        if self._library.espeak_SetVoiceByName(voice.encode()) != 0:
-            raise ValueError(f"espeak-ng has no voice {voice}")
-        self._library.espeak_SetParameter(_RATE, round(WORDS_A_MINUTE * speed), 0)
-        self._library.espeak_SetParameter(_PITCH, pitch, 0)
-        data = text.replace("\0", " ").encode("utf-8", "replace") + b"\0"
-        self._library.espeak_Synth(data, len(data), 0, _POSITION_IN_CHARACTERS, 0, _TEXT_IS_UTF8, None, None)
-        return Sound(bytes(self._samples), self._rate, self._marks)
-
-    def _collect(self, samples: int | None, count: int, events) -> int:
-        if samples:
-            self._samples += ctypes.string_at(samples, 2 * count)
-        for event in events:
-            if event.type == _END_OF_EVENTS:
-                break
-            if event.type == _WORD and event.length > 0:
-                self._marks.append(Mark(event.text_position - 1, event.sample / self._rate))
-        return int(self._abandoned())
+def espeak_voice(language: str) -> str:
+    return _VOICES.get(language, language[:2])
 
 
 def times_words(language: str) -> bool:

@@ -1,16 +1,21 @@
 """One request in, the files of its sound and of its word times out."""
 
+import contextlib
 import json
 import logging
 import tempfile
 import time
 import wave
+from collections.abc import Callable, Iterator
 from pathlib import Path
 from threading import Lock
+from typing import Protocol
 
-from speech.respelling import SpokenText
+from speech.helper import HelperFailed
+from speech.respelling import respelled
 from speech.settings import Settings
-from speech.sound import Abandoned, Sound, Synthesiser
+from speech.sound import Sound, joined
+from speech.spoken_text import SpokenText
 from speech.voices import Voice
 from speech.words import timed_words
 
@@ -19,7 +24,17 @@ log = logging.getLogger("speech")
 # The program takes its files away at once. What is older than this was left behind.
 _KEPT_SECONDS = 600
 
-_ABANDONED = "nobody waits for it any more"
+# True once nobody waits for a rendering any more.
+Abandoned = Callable[[], bool]
+
+
+class Synthesiser(Protocol):
+    """Speaks for the voices that it lists, one text at a time."""
+
+    voices: list[Voice]
+
+    def speak(self, text: SpokenText, voice: Voice, speed: float) -> Iterator[Sound]:
+        """Piece by piece, with marks that lead into the written text. May raise HelperFailed."""
 
 
 class Refused(Exception):
@@ -27,15 +42,18 @@ class Refused(Exception):
 
 
 class Narrator:
-    def __init__(self, synthesisers: list[Synthesiser], settings: Settings, folder: Path) -> None:
+    """`spare` speaks for any voice whose own synthesiser fails on a text."""
+
+    def __init__(self, synthesisers: list[Synthesiser], spare: Synthesiser, settings: Settings, folder: Path) -> None:
         speakers = [(synthesiser, voice) for synthesiser in synthesisers for voice in synthesiser.voices]
         self.voices = [voice for _, voice in speakers]
         self._speakers = {speaker[1].id: speaker for speaker in speakers}
+        self._spare = spare
         self._settings = settings
         self._folder = folder
         self._turn = Lock()  # two at a time would both be late
         folder.mkdir(mode=0o700, parents=True, exist_ok=True)
-        self._sweep()
+        self.sweep(_KEPT_SECONDS)
 
     def render(self, request: object, abandoned: Abandoned) -> dict[str, str]:
         """Gives the paths of the files; raises Refused for a request that cannot be spoken."""
@@ -44,12 +62,12 @@ class Narrator:
             raise Refused(f"no voice {voice_id}")
         synthesiser, voice = self._speakers[voice_id]
         began = time.monotonic()
-        spoken = SpokenText(text, self._settings.pronunciations, voice.language)
-        sound = self._speak(synthesiser, spoken.spoken, voice, speed, abandoned)
-        self._sweep()
+        spoken = respelled(SpokenText.of(text), self._settings.pronunciations, voice.language).legible()
+        sound = self._speak(synthesiser, spoken, voice, speed, abandoned)
+        self.sweep(_KEPT_SECONDS)
         files = {"audio_file": self._write_sound(sound)}
         if sound.marks:
-            words = timed_words(text, spoken.written_marks(sound.marks), sound.duration)
+            words = timed_words(text, sound.marks, sound.duration)
             files["words_file"] = self._write_words(words)
         _report(voice, text, sound, time.monotonic() - began)
         return files
@@ -67,18 +85,27 @@ class Narrator:
         for path in files.values():
             Path(path).unlink(missing_ok=True)
 
+    def sweep(self, older_than: float = 0) -> None:
+        """Deletes the files that nobody took, by their age in seconds: they tell what was read."""
+        for path in self._folder.glob("*"):
+            with contextlib.suppress(FileNotFoundError):  # the program was faster
+                if not older_than or time.time() - path.stat().st_mtime > older_than:
+                    path.unlink()
+
     def _speak(
-        self, synthesiser: Synthesiser, text: str, voice: Voice, speed: float, abandoned: Abandoned
+        self, synthesiser: Synthesiser, text: SpokenText, voice: Voice, speed: float, abandoned: Abandoned
     ) -> Sound:
         with self._turn:
-            if abandoned():
-                raise Refused(_ABANDONED)
-            sound = synthesiser.speak(text, voice, speed, abandoned)
-        if abandoned():
-            raise Refused(_ABANDONED)
-        if not sound.samples:
-            raise Refused("the voice gave no sound")
-        return sound
+            for speaker in dict.fromkeys([synthesiser, self._spare]):
+                try:
+                    if pieces := list(_while_wanted(speaker.speak(text, voice, speed), abandoned)):
+                        return joined(pieces)
+                    reason = "there is nothing to say"
+                except HelperFailed as failure:
+                    reason = str(failure)
+                if speaker is not self._spare:
+                    log.warning("%s: the formant voice steps in: %s", voice.id, reason)
+        raise Refused(f"the voice gave no sound: {reason}")
 
     def _write_sound(self, sound: Sound) -> str:
         with self._new_file(".wav") as file, wave.open(file, "wb") as out:
@@ -96,14 +123,14 @@ class Narrator:
     def _new_file(self, suffix: str):
         return tempfile.NamedTemporaryFile(dir=self._folder, suffix=suffix, delete=False)
 
-    def _sweep(self) -> None:
-        oldest = time.time() - _KEPT_SECONDS
-        for path in self._folder.iterdir():
-            try:
-                if path.stat().st_mtime < oldest:
-                    path.unlink()
-            except FileNotFoundError:
-                pass  # the program was faster
+
+def _while_wanted(pieces: Iterator[Sound], abandoned: Abandoned) -> Iterator[Sound]:
+    while not abandoned():
+        piece = next(pieces, None)
+        if piece is None:
+            return
+        yield piece
+    raise Refused("nobody waits for it any more")
 
 
 def _read(request: object) -> tuple[str, str, float]:

@@ -1,26 +1,18 @@
 """Neural voices, whatever model they come from, timed by forced alignment."""
 
 import logging
-from collections.abc import Callable, Sequence
+from collections.abc import Iterator
 from dataclasses import replace
 from typing import Protocol
 
-import numpy as np
-
 from speech.alignment import aligned_marks
-from speech.espeak import LANGUAGES, Espeak, times_words
-from speech.sound import Abandoned, Mark, Sound
+from speech.espeak import Espeak, espeak_voice, times_words
+from speech.helper import HelperFailed
+from speech.sound import Mark, Sound
+from speech.spoken_text import SpokenText
 from speech.voices import Voice
 
 log = logging.getLogger("neural")
-
-# Gets each finished piece and how far it is; 0 as the answer ends the rendering.
-Progress = Callable[[np.ndarray, float], int]
-
-
-class Audio(Protocol):
-    samples: Sequence[float]  # from -1 to 1
-    sample_rate: int
 
 
 class Family(Protocol):
@@ -28,7 +20,11 @@ class Family(Protocol):
 
     voices: list[Voice]
 
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress) -> Audio: ...
+    def pieces(self, text: SpokenText) -> Iterator[SpokenText]:
+        """The text as the model has to be given it."""
+
+    def generate(self, text: str, voice: Voice, speed: float) -> Sound:
+        """Without samples, and maybe without a rate, when it finds nothing to say."""
 
 
 class NeuralVoices:
@@ -37,17 +33,22 @@ class NeuralVoices:
         self._family = family
         self._espeak = espeak
 
-    def speak(self, text: str, voice: Voice, speed: float, abandoned: Abandoned) -> Sound:
-        audio = self._family.generate(text, voice, speed, lambda *_: int(not abandoned()))
-        samples = np.clip(np.asarray(audio.samples) * 32767, -32768, 32767).astype(np.int16)
-        sound = Sound(samples.tobytes(), audio.sample_rate)
-        if abandoned() or not times_words(voice.language):
-            return sound
-        return replace(sound, marks=self._marks(text, voice, speed, sound))
+    def speak(self, text: SpokenText, voice: Voice, speed: float) -> Iterator[Sound]:
+        for piece in self._family.pieces(text):
+            sound = self._family.generate(piece.text, voice, speed)
+            if sound.samples:
+                yield replace(sound, marks=self._marks(piece, voice, speed, sound))
+            elif any(character.isalnum() for character in piece.text):
+                raise HelperFailed("the model said nothing")
 
-    def _marks(self, text: str, voice: Voice, speed: float, sound: Sound) -> list[Mark] | None:
+    def _marks(self, text: SpokenText, voice: Voice, speed: float, sound: Sound) -> list[Mark] | None:
+        if not times_words(voice.language):
+            return None
         likeness = "+f2" if voice.gender == "female" else ""
-        marks = aligned_marks(self._espeak.say(text, LANGUAGES[voice.language] + likeness, speed), sound)
+        try:
+            marks = aligned_marks(self._espeak.say(text, espeak_voice(voice.language) + likeness, speed), sound)
+        except HelperFailed:
+            marks = None
         if marks is None:
             log.info("%s: the words could not be found in the sound", voice.id)
         return marks

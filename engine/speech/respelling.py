@@ -1,47 +1,13 @@
 """The user's pronunciations: what the voice is given in place of a written term."""
 
 import re
-from dataclasses import dataclass
 
-from speech.sound import Mark
-
-
-@dataclass(frozen=True)
-class _Swap:
-    written: int  # where the term begins in the written text
-    spoken: int  # where its respelling begins in the spoken text
-    spoken_end: int
-    written_end: int
+from speech.spoken_text import SpokenText
 
 
-class SpokenText:
-    """A text with its terms respelled, and the way back to the places in the written text."""
-
-    def __init__(self, written: str, pronunciations: list[dict], language: str) -> None:
-        says = _applying(pronunciations, language)
-        self.spoken = ""
-        self._swaps: list[_Swap] = []
-        done = 0
-        for match in _pattern(says).finditer(written) if says else ():
-            self.spoken += written[done : match.start()]
-            begins = len(self.spoken)
-            self.spoken += says.get(match.group().lower(), match.group())
-            self._swaps.append(_Swap(match.start(), begins, len(self.spoken), match.end()))
-            done = match.end()
-        self.spoken += written[done:]
-
-    def written_marks(self, marks: list[Mark]) -> list[Mark]:
-        return [Mark(self._written_place(mark.at), mark.start) for mark in marks]
-
-    def _written_place(self, spoken: int) -> int:
-        shift = 0
-        for swap in self._swaps:
-            if spoken < swap.spoken:
-                break
-            if spoken < swap.spoken_end:
-                return swap.written
-            shift = swap.written_end - swap.spoken_end
-        return spoken + shift
+def respelled(text: SpokenText, pronunciations: list[dict], language: str) -> SpokenText:
+    says = _applying(pronunciations, language)
+    return text.replaced(_pattern(says), lambda term: says.get(term.lower(), term)) if says else text
 
 
 def _applying(pronunciations: list[dict], language: str) -> dict[str, str]:

@@ -20,11 +20,12 @@ class Settings:
         return self.values.get("pronunciations", [])
 
     def replace(self, values: object) -> None:
-        """Takes over the known members; raises ValueError, and changes nothing, when one is malformed."""
-        self.values = _checked(values)
+        """Takes over the known members; changes nothing when one is malformed (ValueError) or saving fails (OSError)."""
+        checked = _checked(values)
         partial = self._path.with_suffix(".part")
-        partial.write_text(json.dumps(self.values, ensure_ascii=False), "utf-8")
+        partial.write_text(json.dumps(checked, allow_nan=False), "utf-8")
         os.replace(partial, self._path)
+        self.values = checked
 
 
 def _stored(path: Path) -> dict:

@@ -1,78 +1,75 @@
-"""The models of Kokoro and Supertonic, run by sherpa-onnx."""
+"""The models of Kokoro and Supertonic, run by sherpa-onnx. Each class lives in a helper process."""
 
 import os
-from functools import lru_cache
+from functools import cache
 from pathlib import Path
 
+import numpy as np
 import sherpa_onnx
 
-from speech.espeak import LANGUAGES, Espeak
-from speech.neural import Audio, NeuralVoices, Progress
-from speech.sound import Synthesiser
-from speech.voices import KOKORO_VOICES, SUPERTONIC_VOICES, Voice
-
-
-def installed(models: Path, espeak: Espeak) -> list[Synthesiser]:
-    families = {"kokoro": Kokoro, "supertonic": Supertonic}
-    return [NeuralVoices(make(models / name), espeak) for name, make in families.items() if (models / name).is_dir()]
+from speech.sound import Sound
 
 
 class Kokoro:
-    voices = KOKORO_VOICES
-
     def __init__(self, folder: Path) -> None:
         self._folder = folder
-        self._model = lru_cache(maxsize=2)(self._load)  # a reading may change between two languages
+        self._model = cache(self._load)
 
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress) -> Audio:
-        return self._model(voice.language).generate(text, sid=voice.speaker, speed=speed, callback=progress)
+    def generate(self, text: str, speaker: int, speed: float, language: str, chinese: bool) -> Sound:
+        return _sound(self._model(chinese).generate(text, _manner(speaker, speed, language)))
 
-    def _load(self, language: str) -> sherpa_onnx.OfflineTts:
-        english = "gb" if language == "en-GB" else "us"
-        by_lexicon = language[:2] in ("en", "zh")
-        lexicons = [f"lexicon-{english}-en.txt", "lexicon-zh.txt"] if by_lexicon else []
+    def _load(self, chinese: bool) -> sherpa_onnx.OfflineTts:
+        """One serves all languages but Chinese, whose rules would turn the digits of every text into Chinese."""
         config = sherpa_onnx.OfflineTtsKokoroModelConfig(
             model=str(self._folder / "model.onnx"),
             voices=str(self._folder / "voices.bin"),
             tokens=str(self._folder / "tokens.txt"),
             data_dir=str(self._folder / "espeak-ng-data"),
-            lexicon=",".join(str(self._folder / name) for name in lexicons),
-            lang="" if by_lexicon else LANGUAGES[language],
+            lexicon=str(self._folder / "lexicon-zh.txt") if chinese else "",
+            lang="en-us",
         )
-        return _opened(kokoro=config)
+        rules = [str(self._folder / f"{rule}-zh.fst") for rule in ("phone", "date", "number") if chinese]
+        return _opened(rules, kokoro=config)
 
 
 class Supertonic:
-    voices = SUPERTONIC_VOICES
-
     def __init__(self, folder: Path) -> None:
-        self._folder = folder
-        self._model = lru_cache(maxsize=1)(self._load)
-
-    def generate(self, text: str, voice: Voice, speed: float, progress: Progress) -> Audio:
-        manner = sherpa_onnx.GenerationConfig()
-        manner.sid = voice.speaker
-        manner.speed = speed
-        manner.extra = {"lang": voice.language[:2]}
-        return self._model().generate(text, manner, callback=progress)
-
-    def _load(self) -> sherpa_onnx.OfflineTts:
         parts = ("duration_predictor", "text_encoder", "vector_estimator", "vocoder")
         config = sherpa_onnx.OfflineTtsSupertonicModelConfig(
-            **{part: str(self._folder / f"{part}.int8.onnx") for part in parts},
-            tts_json=str(self._folder / "tts.json"),
-            unicode_indexer=str(self._folder / "unicode_indexer.bin"),
-            voice_style=str(self._folder / "voice.bin"),
+            **{part: str(folder / f"{part}.int8.onnx") for part in parts},
+            tts_json=str(folder / "tts.json"),
+            unicode_indexer=str(folder / "unicode_indexer.bin"),
+            voice_style=str(folder / "voice.bin"),
         )
-        return _opened(supertonic=config)
+        self._model = _opened([], supertonic=config)
+
+    def generate(self, text: str, speaker: int, speed: float, language: str) -> Sound:
+        manner = _manner(speaker, speed, language)
+        manner.num_steps = 8  # as its makers run this model
+        return _sound(self._model.generate(text, manner))
 
 
-def _opened(**family) -> sherpa_onnx.OfflineTts:
+def _opened(rules: list[str], **family) -> sherpa_onnx.OfflineTts:
     threads = max(1, (os.cpu_count() or 2) // 2)  # the other half listens, or belongs to the user
     config = sherpa_onnx.OfflineTtsConfig(
         model=sherpa_onnx.OfflineTtsModelConfig(num_threads=threads, provider="cpu", **family),
+        rule_fsts=",".join(rules),
         max_num_sentences=1,
+        silence_scale=1.0,  # else every pause is cut to a fifth
     )
     if not config.validate():
-        raise RuntimeError("the voice model is incomplete")
+        raise FileNotFoundError("the voice model is incomplete")
     return sherpa_onnx.OfflineTts(config)
+
+
+def _manner(speaker: int, speed: float, language: str) -> sherpa_onnx.GenerationConfig:
+    manner = sherpa_onnx.GenerationConfig()
+    manner.sid = speaker
+    manner.speed = speed
+    manner.extra = {"lang": language}  # whole: setting one key changes only a copy
+    return manner
+
+
+def _sound(audio) -> Sound:
+    samples = np.clip(np.asarray(audio.samples) * 32767, -32768, 32767).astype(np.int16)
+    return Sound(samples.tobytes(), audio.sample_rate)

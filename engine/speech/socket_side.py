@@ -4,10 +4,14 @@ import json
 import logging
 import os
 import select
+import socket
 import socketserver
+import struct
 from pathlib import Path
 
 from speech.activity import Activity
+from speech.control import Control
+from speech.guarded_server import GuardedServer
 from speech.narrator import Narrator, Refused
 
 log = logging.getLogger("socket")
@@ -15,11 +19,10 @@ log = logging.getLogger("socket")
 _LONGEST_REQUEST = 4 * 1024 * 1024
 
 
-class SpeechServer(socketserver.ThreadingUnixStreamServer):
-    request_queue_size = 32
-
-    def __init__(self, path: Path, narrator: Narrator, activity: Activity) -> None:
+class SpeechServer(GuardedServer, socketserver.UnixStreamServer):
+    def __init__(self, path: Path, narrator: Narrator, control: Control, activity: Activity) -> None:
         self.narrator = narrator
+        self.control = control
         self.activity = activity
         path.unlink(missing_ok=True)
         super().__init__(str(path), _Request)
@@ -31,10 +34,11 @@ class SpeechServer(socketserver.ThreadingUnixStreamServer):
     def answer_waiting(self) -> None:
         """Serves those who had connected when the accepting ended."""
         while select.select([self], [], [], 0)[0]:
-            self.process_request_thread(*self.get_request())
+            self.handle_request()
 
-    def handle_error(self, request, client_address) -> None:
-        log.exception("a request failed")
+    def is_same_user(self, request, client_address) -> bool:
+        peer = struct.Struct("iII")  # process, user, group
+        return peer.unpack(request.getsockopt(socket.SOL_SOCKET, socket.SO_PEERCRED, peer.size))[1] == os.getuid()
 
 
 class _Request(socketserver.StreamRequestHandler):
@@ -53,8 +57,13 @@ class _Request(socketserver.StreamRequestHandler):
     def _answer(self, line: bytes) -> None:
         files: dict[str, str] = {}
         try:
-            files = self.server.narrator.render(_parsed(line), self._is_gone)
-            answer = {"status": "ok"} | files
+            match _parsed(line):
+                case {"method": str(method), "path": str(path)} as request:
+                    code, body = self.server.control.answer(method, path, request.get("body"))
+                    answer = {"status": "ok", "code": code, "body": body}
+                case request:
+                    files = self.server.narrator.render(request, self._is_gone)
+                    answer = {"status": "ok"} | files
         except Refused as reason:
             log.info("refused: %s", reason)
             answer = {"status": "error", "message": str(reason)}

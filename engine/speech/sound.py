@@ -1,13 +1,6 @@
 """What every synthesiser gives: sound, and where in it the text is being said."""
 
-from collections.abc import Callable
 from dataclasses import dataclass
-from typing import Protocol
-
-from speech.voices import Voice
-
-# Asked between two steps of a rendering: true once nobody waits for it any more.
-Abandoned = Callable[[], bool]
 
 
 @dataclass(frozen=True)
@@ -31,9 +24,11 @@ class Sound:
         return len(self.samples) / 2 / self.rate
 
 
-class Synthesiser(Protocol):
-    """Speaks for the voices that it lists, one text at a time."""
-
-    voices: list[Voice]
-
-    def speak(self, text: str, voice: Voice, speed: float, abandoned: Abandoned) -> Sound: ...
+def joined(sounds: list[Sound]) -> Sound:
+    """One after the other; there is at least one, and all have the same rate. It has marks when each of them has."""
+    marks, begins = [], 0.0
+    for sound in sounds:
+        marks += [Mark(mark.at, begins + mark.start) for mark in sound.marks or []]
+        begins += sound.duration
+    timed = all(sound.marks is not None for sound in sounds)
+    return Sound(b"".join(sound.samples for sound in sounds), sounds[0].rate, marks if timed else None)

@@ -27,9 +27,10 @@ _KOKORO_IDS = """
     zf_xiaobei zf_xiaoni zf_xiaoxiao zf_xiaoyi zm_yunjian zm_yunxi zm_yunxia zm_yunyang
 """.split()
 
+# Its Japanese voices are left out: they drop every kanji.
 _KOKORO_LANGUAGES = {
     "a": "en-US", "b": "en-GB", "e": "es-ES", "f": "fr-FR", "h": "hi-IN",
-    "i": "it-IT", "j": "ja-JP", "p": "pt-BR", "z": "zh-CN",
+    "i": "it-IT", "p": "pt-BR", "z": "zh-CN",
 }  # fmt: skip
 
 # In the order of the model, as far as it is known: it names its speakers nowhere.
@@ -38,7 +39,10 @@ _SUPERTONIC_NAMES = {
     "M1": "Kai", "M2": "Milo", "M3": "Theo", "M4": "Rune", "M5": "Bram",
 }  # fmt: skip
 
-_SUPERTONIC_LANGUAGES = ["en-US", "ko-KR", "es-ES", "pt-BR", "fr-FR"]
+_SUPERTONIC_LANGUAGES = """
+    en-US ko-KR ja-JP ar-SA bg-BG cs-CZ da-DK de-DE el-GR es-ES et-EE fi-FI fr-FR hi-IN hr-HR hu-HU
+    id-ID it-IT lt-LT lv-LV nl-NL pl-PL pt-PT ro-RO ru-RU sk-SK sl-SI sv-SE tr-TR uk-UA vi-VN
+""".split()
 
 
 def _gender(letter: str) -> str:
@@ -48,6 +52,7 @@ def _gender(letter: str) -> str:
 KOKORO_VOICES = [
     Voice(id, id[3:].capitalize(), _gender(id[1]), _KOKORO_LANGUAGES[id[0]], KOKORO, speaker)
     for speaker, id in enumerate(_KOKORO_IDS)
+    if id[0] in _KOKORO_LANGUAGES
 ]
 
 SUPERTONIC_VOICES = [

@@ -139,3 +139,15 @@ std::vector<VoiceOption> VoiceCatalog::pickerOptions(const LanguagePref& declare
     }
     return options;
 }
+
+std::vector<LanguagePref> VoiceCatalog::withJapaneseOfEngine(std::vector<LanguagePref> declared) const
+{
+    for (LanguagePref& entry : declared) {
+        if (!ProviderRegistry::isJapanese(entry.code) || lookup(entry.voice))
+            continue;
+        const std::vector<VoiceOption> listed = voices(entry.code);
+        if (!listed.empty() && listed.front().provider != Provider::Apple)
+            entry = { entry.code, listed.front().provider, listed.front().id };
+    }
+    return declared;
+}

@@ -49,6 +49,9 @@ public:
     // accents.
     std::vector<VoiceOption> pickerOptions(const LanguagePref& declared, bool onlyLanguage) const;
 
+    // The same languages, but Japanese with the engine's first voice when it has one and the declared one is not listed.
+    std::vector<LanguagePref> withJapaneseOfEngine(std::vector<LanguagePref> declared) const;
+
 private:
     using List = std::shared_ptr<const std::vector<LanguageCapability>>;
 

@@ -68,6 +68,11 @@ std::map<QString, EngineVoices> byCode(const std::vector<EngineLanguage>& list)
     return languages;
 }
 
+bool speaksJapanese(const EngineLanguage& entry)
+{
+    return isJapanese(entry.code) && !entry.voices.empty() && !entry.needsExtra;
+}
+
 void rememberSupertonic(const std::vector<EngineLanguage>& list)
 {
     std::set<QString> languages;
@@ -82,13 +87,20 @@ void rememberSupertonic(const std::vector<EngineLanguage>& list)
 
 }
 
+bool isJapanese(const QString& tag)
+{
+    return languagePart(tag) == "ja";
+}
+
 Discovery discover(double timeout)
 {
-    const std::map<QString, std::vector<VoiceOption>> apple = appleVoices();
+    std::map<QString, std::vector<VoiceOption>> apple = appleVoices();
     const EngineList answer = engineLanguages(timeout);
     const std::vector<EngineLanguage> list = LanguageList::parse(answer.languages);
     rememberSupertonic(list);
     std::map<QString, EngineVoices> engine = byCode(list);
+    if (std::ranges::any_of(list, speaksJapanese))
+        std::erase_if(apple, [](const auto& entry) { return isJapanese(entry.first); });
     for (const auto& [tag, voices] : apple)
         engine.try_emplace(tag);
 

@@ -18,6 +18,9 @@ struct Discovery {
     bool usedCache = false;     // the engine's part is its last saved list
 };
 
+// The system's voices read no kanji: those of Japanese are left out while the engine has one.
+bool isJapanese(const QString& tag);
+
 // Asks the engine, for at most so many seconds, else its saved list. Blocks: never on the main thread.
 Discovery discover(double timeout = 5);
 

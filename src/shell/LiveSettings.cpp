@@ -48,6 +48,8 @@ LiveSettings::LiveSettings(Prefs prefs, std::function<void(const Prefs&)> save)
         observe([this] { m_runSpeed.reset(); }, &Prefs::speed),
         observe([this] { m_runVoice.reset(); }, &Prefs::languages, &Prefs::voice),
         follow([this] { deriveForReading(); }),
+        observe([this] { preferJapaneseOfEngine(); }, &Prefs::languages),
+        platform::observe(kVoiceCatalogChanged, [this] { preferJapaneseOfEngine(); }),
     };
 }
 
@@ -66,6 +68,13 @@ void LiveSettings::chooseVoice(const QString& id)
     m_runVoice.reset();
     change([&](Prefs& prefs) { prefs.declare(languages); });
     deriveForReading();     // also when only this run had another voice
+}
+
+void LiveSettings::preferJapaneseOfEngine()
+{
+    const std::vector<LanguagePref> languages = VoiceCatalog::shared().withJapaneseOfEngine(m_record.languages);
+    if (languages != m_record.languages)
+        change([&](Prefs& prefs) { prefs.declare(languages); });
 }
 
 void LiveSettings::chooseSpeed(double speed)

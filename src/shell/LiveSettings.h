@@ -29,6 +29,7 @@ public:
 private:
     void save();
     void deriveForReading();
+    void preferJapaneseOfEngine();
 
     const std::function<void(const Prefs&)> m_save;
     std::optional<LanguagePref> m_runVoice;
