@@ -6,6 +6,7 @@
 
 #include "cli/Modes.h"
 #include "cli/Print.h"
+#include "engine/EngineControl.h"
 #include "engine/EngineExtras.h"
 #include "engine/EngineSettings.h"
 #include "engine/Supervisor.h"
@@ -18,8 +19,8 @@
 #include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "foundation/SystemVoices.h"
+#include "foundation/VoiceModel.h"
 #include "panel/controls/PopUpButton.h"
-#include "platform/system/Http.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 #include "selfcheck/support/Await.h"
@@ -120,9 +121,10 @@ int appleOnlyVoices(const Arguments&)
     discovered();
     std::set<QString> covered = ProviderRegistry::supertonicLanguages();
     for (const QString& tag : ProviderRegistry::kokoroPrefixes())
-        covered.insert(tag.left(2));
+        covered.insert(ProviderRegistry::languagePart(tag));
     for (const auto& [tag, voices] : ProviderRegistry::appleVoices()) {
-        if (const auto voice = ProviderRegistry::bestAppleVoice(tag); voice && !covered.contains(tag.left(2)))
+        if (const auto voice = ProviderRegistry::bestAppleVoice(tag);
+            voice && !covered.contains(ProviderRegistry::languagePart(tag)))
             print(tag + " " + *voice);
     }
     return 0;
@@ -241,7 +243,7 @@ int syncSettings(const Arguments&)
     print("pushed: voice=" + prefs.voice + " speed=" + decimal(prefs.speed)
         + " pronunciations=" + QString::number(prefs.pronunciations().size()));
     platform::turnFor(2);
-    const auto reply = await([] { return platform::httpAndWait("GET", kEngineHTTP + "/settings", {}, 60); });
+    const auto reply = await([] { return EngineControl::ask("GET", "/settings", {}, 60); });
     print(reply.status == 0 ? "engine not reachable — it will read the file when it next starts"
                             : "engine now reports: " + QString::fromUtf8(reply.body));
     return 0;

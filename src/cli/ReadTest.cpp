@@ -5,16 +5,17 @@
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "cli/Quoted.h"
-#include "cli/RecordedReading.h"
 #include "engine/Supervisor.h"
 #include "engine/VoiceDiscovery.h"
 #include "foundation/PrefsStore.h"
+#include "foundation/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "reading/RunSynthesizer.h"
 #include "recognition/HeardCheck.h"
 #include "recognition/MixedSpeech.h"
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/support/Await.h"
+#include "selfcheck/support/RecordedReading.h"
 
 namespace {
 
@@ -105,6 +106,8 @@ int ReadTest::failures()
 
     if (m_reading->error)
         fail("the read reported " + quoted(*m_reading->error));
+    for (const QString& note : m_reading->notes)
+        fail("the read reported " + quoted(note));
     if (!m_reading->finished)
         fail("the read did not finish");
     if (m_reading->recordings.empty()) {
@@ -261,7 +264,7 @@ void ReadTest::checkSpeech(size_t index)
     std::set<QString> codes;
     for (const LanguageRun& run : LanguageRouter::route(m_text, m_request.prefs.languages))
         if (run.code && overlap(run.range, sentence.range()))
-            codes.insert(run.code->left(2));
+            codes.insert(ProviderRegistry::languagePart(*run.code));
 
     const QString language = codes.contains("ko") ? "ko" : codes.empty() ? "en" : *codes.begin();
     const auto text = heard(recording->path, language);
@@ -271,7 +274,7 @@ void ReadTest::checkSpeech(size_t index)
     const auto problem = HeardCheck::compare(sentence.text, *text, codes.size() == 1 ? language : QString());
     if (!problem)
         return;
-    if (m_request.readAs && !codes.contains(m_request.readAs->left(2)))
+    if (m_request.readAs && !codes.contains(ProviderRegistry::languagePart(*m_request.readAs)))
         print("NOTE: read as " + *m_request.readAs + QString(", sentence %1 heard as ").arg(index) + quoted(*text)
             + ": " + *problem);
     else

@@ -4,6 +4,7 @@
 #include "foundation/Log.h"
 #include "panel/look/ControlStyle.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/sound/SystemVoices.h"
 #include "platform/system/Processes.h"
 #include "platform/system/SavedFiles.h"
 #include "shell/Application.h"
@@ -27,6 +28,7 @@ int main(int count, char** values)
     const Arguments arguments(given);
 
     platform::savedFiles::onFailure = [](const QString& path) { Log::write("could not be saved: " + path); };
+    platform::onVoiceTrouble = [](const QString& reason) { Log::write("system voice: " + reason); };
     chooseDisplay();
     const Modes::Run mode = Modes::find(arguments);
     if (!mode)

@@ -3,10 +3,9 @@
 #include <QJsonDocument>
 #include <QUrl>
 
+#include "engine/EngineControl.h"
 #include "engine/Supervisor.h"
-#include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
-#include "platform/system/Http.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 
@@ -31,8 +30,8 @@ std::optional<EngineError> install(const QString& code)
 {
     if (!Supervisor::shared().prepareReading())
         return EngineError { EngineError::Kind::Unreachable, {} };
-    const QString address = kEngineHTTP + "/languages/" + QUrl::toPercentEncoding(code) + "/install";
-    return failure(platform::httpAndWait("POST", address, {}, kInstallTimeout));
+    const QString path = "/languages/" + QUrl::toPercentEncoding(code) + "/install";
+    return failure(EngineControl::ask("POST", path, {}, kInstallTimeout));
 }
 
 }

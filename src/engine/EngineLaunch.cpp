@@ -9,6 +9,7 @@
 #include <QNetworkProxy>
 #include <QTcpSocket>
 
+#include "engine/EngineControl.h"
 #include "engine/InstallLogTail.h"
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
@@ -80,18 +81,13 @@ void report(const std::optional<InstallProgress>& progress)
     platform::onMain([progress] { tell(onInstallProgress, progress); });
 }
 
-QString pidFile()
-{
-    return kSupportDir + "/tts_server.pid";
-}
-
 // An engine that just starts, or is very busy, may refuse at first. The socket of a dead one is for the next engine to
 // remove: it alone knows that no other has taken its place meanwhile.
 bool answersAfterAll()
 {
     if (!QFile::exists(kSocketPath))
         return false;
-    const std::optional<pid_t> pid = livePid(pidFile());
+    const std::optional<pid_t> pid = enginePid();
     if (!pid) {
         Log::write("engine: stale socket, nothing listening — restarting");
         return false;
@@ -99,6 +95,7 @@ bool answersAfterAll()
     if (platform::LocalConnection::open(kSocketPath, 20))
         return true;
     Log::write(QString("engine: socket refused but pid %1 is alive — keeping its socket").arg(*pid));
+    EngineControl::endIfFrozen();
     return false;
 }
 
@@ -144,7 +141,7 @@ bool spawnAndWait()
     return waitForAnswer([&] {
         const std::optional<int> status = engine ? engine->waitForExit(0) : 1;
         // It ends at once, without an error, when another one still runs. That one may be about to end.
-        if (status == 0 && !livePid(pidFile()))
+        if (status == 0 && !enginePid())
             engine = spawn();
         return !status || status == 0;
     });

@@ -7,13 +7,14 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include "engine/EngineControl.h"
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
+#include "foundation/PrefsStore.h"
 #include "foundation/Speeds.h"
-#include "platform/system/Http.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 
@@ -51,16 +52,23 @@ QByteArray document(const Prefs& prefs)
     return QJsonDocument(settings).toJson(QJsonDocument::Compact);
 }
 
-void pushed(int number, const platform::HttpReply& reply)
+// On the queue. True when the engine has taken them.
+bool send(const QByteArray& settings)
 {
+    const platform::HttpReply reply = EngineControl::ask("PUT", kEndpoint, settings, kTimeout);
     if (reply.status == 0)
         Log::write("settings: engine sync failed — " + reply.error);
     else if (reply.status != 200)
         Log::write("settings: engine sync returned " + QString::number(reply.status));
+    return reply.status == 200;
+}
+
+void pushed(int number, bool isTaken)
+{
     if (number != latestPush)
         return;
     isAnswered = true;
-    remember(reply.status != 200);
+    remember(!isTaken);
 }
 
 bool adoptVoice(Prefs& prefs, const QString& id)
@@ -95,8 +103,20 @@ void Supervisor::EngineSettings::push(const Prefs& prefs)
     pushes().async([number, settings = document(prefs)] {
         if (number != latestPush)
             return;
-        const platform::HttpReply reply = platform::httpAndWait("PUT", kEngineHTTP + kEndpoint, settings, kTimeout);
-        platform::onMain([number, reply] { pushed(number, reply); });
+        platform::onMain([number, isTaken = send(settings)] { pushed(number, isTaken); });
+    });
+}
+
+void Supervisor::EngineSettings::introduce()
+{
+    static std::atomic<pid_t> introduced = 0;
+    const std::optional<pid_t> engine = TTSClient::enginePid();
+    if (!engine || introduced == *engine)
+        return;
+    pushes().sync([&] {
+        if (introduced != *engine && !send(document(PrefsStore::load())))
+            platform::onMain([] { remember(true); });
+        introduced = *engine;
     });
 }
 
@@ -110,7 +130,7 @@ void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function
         return;
     }
     const int number = latestPush;
-    platform::http("GET", kEngineHTTP + kEndpoint, {}, kTimeout, [=](const platform::HttpReply& reply) {
+    const auto adopt = [=](const platform::HttpReply& reply) {
         const QJsonObject settings = QJsonDocument::fromJson(reply.body).object()["settings"].toObject();
         if (number != latestPush)
             return;     // the user has chosen anew meanwhile
@@ -121,5 +141,8 @@ void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function
             return;
         Log::write("settings: adopted voice=" + prefs.voice + " speed=" + decimal(prefs.speed) + " from the engine");
         adopted(prefs);
+    };
+    platform::inBackground([adopt] {
+        platform::onMain([adopt, reply = EngineControl::ask("GET", kEndpoint, {}, kTimeout)] { adopt(reply); });
     });
 }

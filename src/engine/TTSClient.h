@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <optional>
+#include <stop_token>
+#include <variant>
 #include <vector>
 
 #include <sys/types.h>
@@ -19,8 +21,17 @@ struct Speech {
     std::vector<TimedText> words;     // empty when the engine sent none
 };
 
-// Renders a text with an engine voice. None on any failure. Blocks for as long as the engine takes.
-std::optional<Speech> synthesize(const QString& text, const QString& voice);
+struct Failure {
+    enum class Kind { Unreachable, NoSuchVoice, Refused, Cancelled };
+
+    Kind kind = Kind::Refused;
+    QString reason;
+};
+
+// Renders a text with an engine voice. Blocks for as long as the engine takes; one that has died or is frozen is
+// replaced.
+[[nodiscard]] std::variant<Speech, Failure> synthesize(
+    const QString& text, const QString& voice, const std::stop_token& stop = {});
 
 bool isUp();     // the engine answers
 bool isVoiceReady();     // some engine voice can speak
@@ -28,6 +39,7 @@ bool isInstalled();
 
 // The process that a pid file names, when it runs.
 std::optional<pid_t> livePid(const QString& file);
+std::optional<pid_t> enginePid();     // of the running engine
 
 // Both block for seconds to minutes: never on the main thread. Calls from several threads share one start and one
 // installation.

@@ -7,11 +7,11 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
+#include "engine/EngineControl.h"
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
 #include "foundation/LanguageList.h"
 #include "foundation/SystemVoices.h"
-#include "platform/system/Http.h"
 #include "platform/tasks/MainLoop.h"
 
 namespace ProviderRegistry {
@@ -27,7 +27,7 @@ std::optional<QJsonArray> askEngine(double timeout)
 {
     if (!TTSClient::isUp())
         return std::nullopt;
-    const platform::HttpReply reply = platform::httpAndWait("GET", kEngineHTTP + "/languages", {}, timeout);
+    const platform::HttpReply reply = EngineControl::ask("GET", "/languages", {}, timeout);
     if (reply.status != 200)
         return std::nullopt;
     const QJsonValue languages = QJsonDocument::fromJson(reply.body)["languages"];
@@ -78,7 +78,7 @@ void rememberSupertonic(const std::vector<EngineLanguage>& list)
     std::set<QString> languages;
     for (const EngineLanguage& entry : list) {
         if (entry.provider == Provider::Supertonic)
-            languages.insert(entry.code.left(2));
+            languages.insert(languagePart(entry.code));
     }
     const std::lock_guard lock(mutex);
     if (!languages.empty())

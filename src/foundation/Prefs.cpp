@@ -7,6 +7,7 @@
 
 #include "foundation/JsonText.h"
 #include "foundation/ReadingHighlight.h"
+#include "foundation/VoiceModel.h"
 
 namespace {
 
@@ -172,7 +173,7 @@ std::vector<QString> Prefs::dictationLanguages() const
 {
     std::vector<QString> codes;
     for (const LanguagePref& language : languages) {
-        const QString code = language.code.left(2).toLower();
+        const QString code = ProviderRegistry::languagePart(language.code).toLower();
         if (!code.isEmpty() && std::find(codes.begin(), codes.end(), code) == codes.end())
             codes.push_back(code);
     }

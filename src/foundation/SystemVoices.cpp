@@ -110,7 +110,7 @@ std::optional<std::pair<QString, QString>> cachedKokoroVoice(const QString& lang
         const QJsonValue first = voices[0]["id"];
         const bool isKokoro = language["provider"].toString("kokoro") == "kokoro";
         const bool isReady = language["needs_extra"].isUndefined() && LanguageList::isList(voices) && first.isString();
-        if (language["code"].isString() && code.startsWith(languagePrefix) && isKokoro && isReady)
+        if (language["code"].isString() && isSameLanguage(code, languagePrefix) && isKokoro && isReady)
             return std::pair(code, first.toString());
     }
     return std::nullopt;

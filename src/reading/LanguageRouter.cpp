@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/VoiceModel.h"
 #include "platform/text/Languages.h"
 #include "platform/text/Unicode.h"
 
@@ -184,10 +185,10 @@ std::optional<QString> recognised(const Characters& text, const Stretch& stretch
     if (candidates.size() > 1) {
         Codes languages;
         for (const QString& code : candidates)
-            languages.push_back(code.left(2));
+            languages.push_back(ProviderRegistry::languagePart(code));
         const QString written = text.slice(stretch.from, stretch.to).toString();
         if (const auto language = platform::dominantLanguage(written, languages))
-            return *std::ranges::find_if(candidates, [&](const QString& code) { return code.startsWith(*language); });
+            return *std::ranges::find(candidates, *language, ProviderRegistry::languagePart);
     }
     return candidates.front();
 }
@@ -309,74 +310,6 @@ private:
 }
 
 namespace LanguageRouter {
-
-CharScript script(char32_t character)
-{
-    struct Block {
-        char32_t first, last;
-        CharScript script;
-    };
-    static constexpr Block blocks[] = {
-        { 0x0041, 0x005A, CharScript::Latin },
-        { 0x0061, 0x007A, CharScript::Latin },
-        { 0x00C0, 0x024F, CharScript::Latin },
-        { 0x0370, 0x03FF, CharScript::Greek },
-        { 0x0400, 0x052F, CharScript::Cyrillic },
-        { 0x0590, 0x05FF, CharScript::Hebrew },
-        { 0x0600, 0x06FF, CharScript::Arabic },
-        { 0x0750, 0x077F, CharScript::Arabic },
-        { 0x0900, 0x097F, CharScript::Devanagari },
-        { 0x0E00, 0x0E7F, CharScript::Thai },
-        { 0x1100, 0x11FF, CharScript::Hangul },
-        { 0x1E00, 0x1EFF, CharScript::Latin },
-        { 0x1F00, 0x1FFF, CharScript::Greek },
-        { 0x3040, 0x30FF, CharScript::Kana },
-        { 0x3130, 0x318F, CharScript::Hangul },
-        { 0x31F0, 0x31FF, CharScript::Kana },
-        { 0x3400, 0x4DBF, CharScript::Han },
-        { 0x4E00, 0x9FFF, CharScript::Han },
-        { 0xA960, 0xA97F, CharScript::Hangul },
-        { 0xAC00, 0xD7A3, CharScript::Hangul },
-        { 0xF900, 0xFAFF, CharScript::Han },
-        { 0xFB50, 0xFDFF, CharScript::Arabic },
-        { 0x20000, 0x2A6DF, CharScript::Han },
-    };
-    const auto block = std::lower_bound(std::begin(blocks), std::end(blocks), character,
-        [](const Block& candidate, char32_t wanted) { return candidate.last < wanted; });
-    return block != std::end(blocks) && block->first <= character ? block->script : CharScript::Neutral;
-}
-
-std::set<CharScript> scripts(const QString& languageTag)
-{
-    static const std::map<QString, std::set<CharScript>> written {
-        { "Kore", { CharScript::Hangul } },
-        { "Jpan", { CharScript::Kana, CharScript::Han } },
-        { "Hans", { CharScript::Han } },
-        { "Hant", { CharScript::Han } },
-        { "Hani", { CharScript::Han } },
-        { "Cyrl", { CharScript::Cyrillic } },
-        { "Arab", { CharScript::Arabic } },
-        { "Deva", { CharScript::Devanagari } },
-        { "Thai", { CharScript::Thai } },
-        { "Grek", { CharScript::Greek } },
-        { "Hebr", { CharScript::Hebrew } },
-    };
-    const auto found = written.find(platform::unicode::likelyScript(languageTag));
-    return found == written.end() ? std::set { CharScript::Latin } : found->second;
-}
-
-double weight(CharScript script)
-{
-    switch (script) {
-    case CharScript::Hangul:
-    case CharScript::Kana:
-    case CharScript::Han:
-    case CharScript::Thai:
-        return 2.5;
-    default:
-        return 1;
-    }
-}
 
 bool hasLetters(const QString& text)
 {

@@ -2,13 +2,13 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include <QString>
 
 #include "foundation/Prefs.h"
 #include "foundation/TextRange.h"
+#include "reading/CharScript.h"
 
 // A stretch of a text and the tag of the declared language that reads it; none when no declared language can.
 struct LanguageRun {
@@ -23,15 +23,7 @@ struct LanguageRun {
 // Decides which declared language reads which stretch of a text. Pure functions for any thread.
 namespace LanguageRouter {
 
-enum class CharScript { Latin, Hangul, Kana, Han, Cyrillic, Arabic, Devanagari, Thai, Greek, Hebrew, Neutral };
-
 inline constexpr int kMinimumRunLength = 12;
-
-CharScript script(char32_t character);
-std::set<CharScript> scripts(const QString& languageTag);
-
-// How much speech one character stands for, compared with a Latin letter.
-double weight(CharScript script);
 
 bool hasLetters(const QString& text);
 

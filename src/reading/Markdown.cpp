@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "foundation/BrandColors.h"
 #include "platform/text/Unicode.h"
@@ -13,6 +14,11 @@ using platform::unicode::Regex;
 namespace {
 
 constexpr QStringView kFence = u"```";
+
+// A box or table is laid out as a whole when any of it comes into view: far longer ones are shown as several.
+constexpr qsizetype kMostCodeLines = 500;
+constexpr qsizetype kMostCells = 1000;
+constexpr qsizetype kMostColumns = 30;     // the last one shows the rest of its row
 
 QString group(const QString& text, const Regex::Match& match, size_t number)
 {
@@ -92,16 +98,9 @@ constexpr std::array<Markup::Mark, 7> kMarks { { { kFence, besidesOtherBackticks
 constexpr std::array<void (*)(TextAttributes&), kMarks.size()> kStyles { asCode, asCode, asBold, asBold, asItalic,
     asItalic, asStruck };
 
-QString withoutLinks(const QString& text)
-{
-    static const Regex address(R"(https?://\S+)");
-    const QString plain = Markup::withoutTargets(text);
-    return plain.contains(u"://") ? address.replaced(plain, QString("link")) : plain;
-}
-
 void addInline(const QString& text, ContentBuilder& builder, const TextAttributes& base)
 {
-    const QString line = withoutLinks(text);
+    const QString line = Markup::withoutAddresses(Markup::withoutTargets(text), "link");
     Markup::Search search(line, kMarks);
     qsizetype added = 0;
     while (const auto match = search.next(added)) {
@@ -155,14 +154,15 @@ private:
 
     void addCodeBlock(const QString& fence)
     {
-        QString code;
-        for (++m_at; m_at < m_lines.size() && !trimmedLine(m_lines[m_at]).startsWith(kFence); ++m_at)
-            code += m_lines[m_at].toString() + u'\n';
-        ++m_at;
         TextAttributes attributes = m_base;
         attributes.font = MDStyle::codeBlock();
-        attributes.paragraph = MDStyle::codeBlockParagraph();
-        m_builder.show(code, attributes);
+        ++m_at;
+        for (qsizetype shown = 0; m_at < m_lines.size() && !trimmedLine(m_lines[m_at]).startsWith(kFence); ++m_at) {
+            if (shown++ % kMostCodeLines == 0)
+                attributes.paragraph = MDStyle::codeBlockParagraph();
+            m_builder.show(m_lines[m_at].toString() + u'\n', attributes);
+        }
+        ++m_at;
         m_builder.speak(Markup::codeAnnouncement(trimmedLine(QStringView(fence).sliced(kFence.size()))));
     }
 
@@ -179,22 +179,22 @@ private:
         return line.contains(u'|') && m_at + 1 < m_lines.size() && isSeparator(trimmedLine(m_lines[m_at + 1]));
     }
 
-    static std::vector<QString> cells(const QString& line)
+    static QStringList cells(const QString& line)
     {
-        std::vector<QString> cells;
-        for (const QStringView cell : QStringView(line).split(u'|'))
-            cells.push_back(trimmedLine(cell));
+        QStringList cells;
+        for (const QStringView cell : QStringView(line).tokenize(u'|'))
+            cells += trimmedLine(cell);
         if (cells.front().isEmpty())
-            cells.erase(cells.begin());
+            cells.removeFirst();
         if (!cells.empty() && cells.back().isEmpty())
-            cells.pop_back();
+            cells.removeLast();
         return cells;
     }
 
     void addTable()
     {
-        std::vector<std::vector<QString>> rows;
-        size_t columns = 1;
+        std::vector<QStringList> rows;
+        qsizetype columns = 1;
         for (; m_at < m_lines.size(); ++m_at) {
             const QString line = trimmedLine(m_lines[m_at]);
             if (!line.contains(u'|'))
@@ -204,23 +204,40 @@ private:
             rows.push_back(cells(line));
             columns = std::max(columns, rows.back().size());
         }
-        const auto table = std::make_shared<TextTable>(TextTable { .columns = int(columns), .collapsesBorders = true });
-        for (size_t row = 0; row < rows.size(); ++row)
-            for (size_t column = 0; column < columns; ++column)
-                showCell(table, row, column, column < rows[row].size() ? rows[row][column] : QString());
+        const size_t rowsAtOnce = size_t(kMostCells / std::min(columns, kMostColumns));
+        for (size_t first = 0; first < rows.size(); first += rowsAtOnce)
+            showTable(std::span(rows).subspan(first, std::min(rowsAtOnce, rows.size() - first)), first == 0);
         const size_t body = rows.empty() ? 0 : rows.size() - 1;
         m_builder.speak(QString(" Table, %1 columns, %2 rows. ").arg(columns).arg(body));
     }
 
-    void showCell(const std::shared_ptr<const TextTable>& table, size_t row, size_t column, const QString& text)
+    // Short rows are filled up with empty cells, unless those would be most of the table.
+    void showTable(std::span<const QStringList> rows, bool hasHeader)
     {
-        const bool isHeader = row == 0;
-        TextBlock cell { .table = table,
-            .row = int(row),
-            .column = int(column),
-            .border = MDStyle::kTableBorder,
-            .borderWidth = { 1, 1, 1, 1 },
-            .padding = { 7, 7, 7, 7 } };
+        constexpr qsizetype kMostCellsForOne = 4;
+        qsizetype columns = 1;
+        qsizetype written = 0;
+        for (const QStringList& row : rows) {
+            columns = std::clamp(row.size(), columns, kMostColumns);
+            written += std::clamp<qsizetype>(row.size(), 1, kMostColumns);
+        }
+        const bool fillsUp = columns * qsizetype(rows.size()) <= kMostCellsForOne * written;
+        const auto table = std::make_shared<TextTable>(TextTable { .columns = int(columns), .collapsesBorders = true });
+        for (size_t number = 0; number < rows.size(); ++number) {
+            const QStringList& row = rows[number];
+            const qsizetype shown = fillsUp ? columns : std::clamp<qsizetype>(row.size(), 1, columns);
+            for (qsizetype column = 0; column < shown; ++column) {
+                const QString text = column + 1 < columns ? row.value(column) : row.mid(column).join(u' ').trimmed();
+                showCell({ .table = table, .row = int(number), .column = int(column) }, hasHeader && number == 0, text);
+            }
+        }
+    }
+
+    void showCell(TextBlock cell, bool isHeader, const QString& text)
+    {
+        cell.border = MDStyle::kTableBorder;
+        cell.borderWidth = { 1, 1, 1, 1 };
+        cell.padding = { 7, 7, 7, 7 };
         if (isHeader)
             cell.background = MDStyle::kBoxTint;
         TextAttributes attributes = m_base;

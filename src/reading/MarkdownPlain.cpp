@@ -6,15 +6,32 @@ using platform::unicode::Regex;
 
 namespace {
 
+// Each block between two fences as its announcement.
+QString withoutFencedCode(const QString& text)
+{
+    constexpr QStringView kFence = u"```";
+    static const Regex language(R"(^[ \t]*+([A-Za-z0-9_+-]*))");
+    QString said;
+    qsizetype copied = 0;
+    for (qsizetype opening = text.indexOf(kFence); opening >= 0; opening = text.indexOf(kFence, copied)) {
+        const qsizetype inner = opening + kFence.size();
+        const qsizetype closing = text.indexOf(kFence, inner);
+        if (closing < 0)
+            break;
+        const Regex::Group name = (*language.first(text.sliced(inner, closing - inner)))[1];
+        said += QStringView(text).sliced(copied, opening - copied);
+        said += Markup::codeAnnouncement(text.sliced(inner + name.at, name.length));
+        copied = closing + kFence.size();
+    }
+    return said += QStringView(text).sliced(copied);
+}
+
 QString withoutCode(const QString& text)
 {
-    static const Regex fenced(R"(```[ \t]*([A-Za-z0-9_+-]*)[ \t]*\n?([\s\S]*?)```)", Regex::AnchorsMatchLines);
-    static const Regex indented(R"((?:^(?:[ ]{4}|\t)[^\n]*\n?){2,})", Regex::AnchorsMatchLines);
-    static const Regex span(R"(`([^`\n]+)`)");
+    static const Regex indented(R"((?:^(?:[ ]{4}|\t)[^\n]*+\n?){2,})", Regex::AnchorsMatchLines);
+    static const Regex span(R"(`([^`\n]++)`)");
 
-    QString said = fenced.replaced(text,
-        [&](const Regex::Match& match) { return Markup::codeAnnouncement(text.mid(match[1].at, match[1].length)); });
-    said = indented.replaced(said, Markup::codeAnnouncement({}));
+    const QString said = indented.replaced(withoutFencedCode(text), Markup::codeAnnouncement({}));
     return span.replaced(
         said, [&](const Regex::Match& match) { return Markdown::spokenCode(said.mid(match[1].at, match[1].length)); });
 }
@@ -52,23 +69,47 @@ QString replaced(QString text, const std::vector<Replacement>& replacements)
     return text;
 }
 
+// A mark at the start of a line, with the white space before it. White space before no such mark is passed over as a
+// whole: begun anew at each of its lines, the search would take a pass for each.
+class LineMark {
+public:
+    explicit LineMark(const QString& mark)
+        : m_pattern(R"(^\s*+()" + mark + R"()|^\s++)", Regex::AnchorsMatchLines)
+    {
+    }
+
+    QString replaced(const QString& text, const QString& by) const
+    {
+        return m_pattern.replaced(text, [&](const Regex::Match& match) {
+            return match[1].at >= 0 ? by : text.sliced(match[0].at, match[0].length);
+        });
+    }
+
+private:
+    Regex m_pattern;
+};
+
+QString withoutLineMarks(const QString& text)
+{
+    static const std::vector<Replacement> nearTheEdge {
+        { Regex(R"(\n{3,})"), "\n\n" },
+        { Regex(R"(^\s{0,3}#{1,6}\s+)", Regex::AnchorsMatchLines), "" },
+        { Regex(R"(^\s{0,3}>\s?)", Regex::AnchorsMatchLines), "" },
+    };
+    static const LineMark item(R"((?:[-*+•]|\d++[.)])\s+)");
+    static const LineMark rule(R"(([-*_])\s*+\2\s*+\2[-*_\s]*$)");
+    return rule.replaced(item.replaced(replaced(text, nearTheEdge), ""), " ");
+}
+
 }
 
 QString Markdown::plain(const QString& text)
 {
-    static const std::vector<Replacement> lineMarks {
-        { Regex(R"(\n{3,})"), "\n\n" },
-        { Regex(R"(^\s{0,3}#{1,6}\s+)", Regex::AnchorsMatchLines), "" },
-        { Regex(R"(^\s{0,3}>\s?)", Regex::AnchorsMatchLines), "" },
-        { Regex(R"(^\s*([-*+•]|\d+[.)])\s+)", Regex::AnchorsMatchLines), "" },
-        { Regex(R"(^\s*([-*_])\s*\1\s*\1[-*_\s]*$)", Regex::AnchorsMatchLines), " " },
-    };
     static const std::vector<Replacement> leftovers {
-        { Regex(R"(https?://\S+)"), " link " },
         { Regex(R"([|*`#]+)"), " " },
         { Regex(R"([ \t]{2,})"), " " },
         { Regex(R"(\n{3,})"), "\n\n" },
     };
-    const QString plain = withoutTags(withoutMarks(replaced(Markup::withoutTargets(withoutCode(text)), lineMarks)));
-    return replaced(plain, leftovers).replace(QChar::Nbsp, u' ').trimmed();
+    const QString plain = withoutTags(withoutMarks(withoutLineMarks(Markup::withoutTargets(withoutCode(text)))));
+    return replaced(Markup::withoutAddresses(plain, " link"), leftovers).replace(QChar::Nbsp, u' ').trimmed();
 }

@@ -1,5 +1,9 @@
 #include "reading/Markup.h"
 
+#include <array>
+
+#include "platform/text/Unicode.h"
+
 namespace Markup {
 
 namespace {
@@ -28,6 +32,21 @@ QString withoutTargets(const QString& text, const QString& opening)
         copied = end + 1;
     }
     return plain += QStringView(text).sliced(copied);
+}
+
+qsizetype lengthOfAddress(QStringView written)
+{
+    constexpr QStringView kNeverLast = u".,;:!?\"'`*~\u201D\u2019\u00BB\u2026";
+    constexpr QStringView kOpening = u"([{<";
+    constexpr QStringView kClosing = u")]}>";
+    std::array<qsizetype, kClosing.size()> unmatched {};
+    for (qsizetype kind = 0; kind < kClosing.size(); ++kind)
+        unmatched[size_t(kind)] = written.count(kClosing[kind]) - written.count(kOpening[kind]);
+    for (;; written.chop(1)) {
+        const qsizetype bracket = kClosing.indexOf(written.back());
+        if (bracket >= 0 ? unmatched[size_t(bracket)]-- <= 0 : !kNeverLast.contains(written.back()))
+            return written.size();
+    }
 }
 
 }
@@ -102,6 +121,18 @@ QString codeAnnouncement(const QString& language)
 QString withoutTargets(const QString& text)
 {
     return withoutTargets(withoutTargets(text, "!["), "[");
+}
+
+QString withoutAddresses(const QString& text, const QString& standIn)
+{
+    using platform::unicode::Regex;
+    static const Regex address(R"(https?://\S+)");
+    if (!text.contains(u"://"))
+        return text;
+    return address.replaced(text, [&](const Regex::Match& match) {
+        const QStringView written = QStringView(text).sliced(match[0].at, match[0].length);
+        return standIn + written.sliced(lengthOfAddress(written)).toString();
+    });
 }
 
 }

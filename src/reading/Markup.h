@@ -65,4 +65,7 @@ QString codeAnnouncement(const QString& language);
 // Images and links as their texts.
 QString withoutTargets(const QString& text);
 
+// Each bare web address as the stand-in. It ends before the marks that close its sentence, bracket or quotation.
+QString withoutAddresses(const QString& text, const QString& standIn);
+
 }

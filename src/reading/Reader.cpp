@@ -1,26 +1,18 @@
 #include "reading/Reader.h"
 
 #include <algorithm>
+#include <utility>
 
-#include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
+#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "platform/sound/AudioOutput.h"
-#include "reading/RunSynthesizer.h"
 #include "reading/Splitter.h"
 
 namespace {
 
-constexpr double kKeptAudio = 600;     // seconds on either side of the playing sentence
-constexpr double kEnoughAhead = 300;     // with less, rendering goes on
 constexpr double kTicksPerSecond = 60;
-
-bool speaksOnlySystemVoices(const std::vector<LanguagePref>& languages)
-{
-    return std::ranges::all_of(
-        languages, [](Provider provider) { return provider == Provider::Apple; }, &LanguagePref::provider);
-}
+constexpr double kLongWait = 2;     // seconds
 
 std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, const QString& voice)
 {
@@ -35,11 +27,10 @@ auto firstWordAfter(const std::vector<Word>& words, qsizetype offset)
     return std::ranges::find_if(words, [offset](const Word& word) { return offset < word.range.end(); });
 }
 
-void forgetAudio(Sentence& sentence)
+void log(const Reader::Hold& hold, bool isBuiltInVoice)
 {
-    if (sentence.audioPath)
-        RunSynthesizer::removeWAV(*sentence.audioPath);
-    sentence.reset();
+    if (const auto line = hold.logLine())
+        Log::write("reader: " + *line + (isBuiltInVoice && hold.voice ? " — the built-in voice for now" : ""));
 }
 
 }
@@ -49,14 +40,13 @@ Reader::Reader(std::vector<Sentence> sentences, const QString& voice, double spe
     : m_sentences(std::move(sentences))
     , m_voice(voice)
     , m_speed(speed)
-    , m_languages(orOfVoice(languages, voice))
-    , m_readAs(declared(m_languages, readAs) ? readAs : std::nullopt)
-    , m_usingBuiltInVoice(builtInVoice ? *builtInVoice
-              : builtInVoiceOverride   ? *builtInVoiceOverride
-                                       : !speaksOnlySystemVoices(m_languages) && !TTSClient::isVoiceReady())
+    , m_voicing { orOfVoice(languages, voice) }
 {
-    dropRendering();
-    decideHold();
+    m_voicing.readAs = declared(m_voicing.languages, readAs) ? readAs : std::nullopt;
+    const std::optional<bool> asked = builtInVoice ? builtInVoice : builtInVoiceOverride;
+    m_voicing.builtInVoices = asked ? *asked : m_voicing.needsEngine() && !TTSClient::isVoiceReady();
+    m_rendering.onRendered = [this](const Shortfalls& shortfalls) { rendered(shortfalls); };
+    log(decideHold(), usingBuiltInVoice());
 }
 
 Reader::Reader(const QString& text, const QString& voice, double speed, const std::vector<LanguagePref>& languages,
@@ -65,10 +55,7 @@ Reader::Reader(const QString& text, const QString& voice, double speed, const st
 {
 }
 
-Reader::~Reader()
-{
-    dropAudio(0);
-}
+Reader::~Reader() = default;
 
 bool Reader::isLive() const
 {
@@ -80,16 +67,15 @@ bool Reader::isUnderway() const
     return isLive() && (m_isPlaying || m_startsWhenRendered);
 }
 
-void Reader::decideHold()
+Reader::Hold Reader::decideHold()
 {
-    const Hold hold = ReadingVoices::hold(texts(m_sentences), m_languages, m_readAs);
-    m_mainLanguage = hold.language;
-    m_sharedVoice = m_usingBuiltInVoice ? std::nullopt : hold.voice;
-    if (const auto line = hold.logLine())
-        Log::write("reader: " + *line + (m_usingBuiltInVoice && hold.voice ? " — the built-in voice for now" : ""));
+    const Hold hold = ReadingVoices::hold(texts(m_sentences), m_voicing.languages, m_voicing.readAs);
+    m_voicing.mainLanguage = hold.language;
+    m_voicing.held = usingBuiltInVoice() ? std::nullopt : hold.voice;
+    return hold;
 }
 
-// Rendering: one sentence at a time on the queue; every decision is taken here, on the main thread.
+// What is rendered, and what it brings
 
 void Reader::generate(size_t from)
 {
@@ -97,162 +83,61 @@ void Reader::generate(size_t from)
         testGeneratedFrom = from;
         return;
     }
-    m_next = from;
-    m_engineChecked = false;
-    renderNext();
+    m_rendering.renderFrom(from);
+    watchWaiting();
 }
 
-void Reader::renderNext()
+void Reader::rendered(const Shortfalls& shortfalls)
 {
-    if (m_isRendering || !m_next)
-        return;
-    double ahead = 0;
-    for (size_t index = m_current; index < *m_next; ++index)
-        ahead += m_sentences[index].duration;
-    while (*m_next < m_sentences.size() && m_sentences[*m_next].audioPath)
-        ahead += m_sentences[(*m_next)++].duration;
-    if (*m_next >= m_sentences.size() || ahead >= kKeptAudio) {
-        m_next.reset();
-        return;
-    }
+    if (shortfalls.engineMissing)
+        return engineMissing();
+    if (shortfalls.voiceMissing && !std::exchange(m_told.voiceMissing, true))
+        tell(onNote, L("The chosen voice is not installed. A system voice reads instead."));
+    if (shortfalls.refusal && !std::exchange(m_told.refusal, true))
+        tell(onNote, L("Some text could not be spoken — skipped (%@).", *shortfalls.refusal));
 
-    m_isRendering = true;
-    const bool needsEngine = !m_engineChecked && !m_usingBuiltInVoice && !speaksOnlySystemVoices(m_languages);
-    m_engineChecked = true;
-    m_queue->async([this, index = *m_next, task = taskFor(*m_next), needsEngine, wanted = std::weak_ptr(m_wanted)] {
-        const bool canSpeak = !needsEngine || Supervisor::shared().prepareReading();
-        if (wanted.expired())
-            return;
-        const RenderedSentence result = canSpeak ? render(task) : RenderedSentence();
-        platform::AudioOutput::prepare();
-        platform::onMain([=, this] {
-            if (wanted.expired()) {
-                if (result.audioPath)
-                    RunSynthesizer::removeWAV(*result.audioPath);
-            } else if (canSpeak) {
-                rendered(index, result);
-            } else {
-                engineMissing();
-            }
-        });
-    });
+    const auto goOn = m_lifetime.guard([this] { startIfDue(); });
+    if (shortfalls.undeclared && !std::exchange(m_told.undeclared, true))
+        tell(onError, L("Some text is in a language you have not added — skipped."));
+    goOn();
 }
 
-SentenceTask Reader::taskFor(size_t index) const
-{
-    SentenceTask task;
-    task.offset = m_sentences[index].offset;
-    task.held = m_sharedVoice;
-    task.readAs = m_readAs;
-    task.builtInVoices = m_usingBuiltInVoice;
-
-    // A word that could be of several languages is taken for the reading's main one: the first declared.
-    task.languages = m_languages;
-    std::stable_partition(task.languages.begin(), task.languages.end(),
-        [this](const LanguagePref& language) { return language.code == m_mainLanguage; });
-
-    const auto hasLetters = [](const Sentence& sentence) { return LanguageRouter::hasLetters(sentence.text); };
-    const auto sentence = m_sentences.begin() + qsizetype(index);
-    task.texts = { sentence->text };
-    if (!hasLetters(*sentence)) {
-        const auto earlier = std::find_if(std::make_reverse_iterator(sentence), m_sentences.rend(), hasLetters);
-        const auto later = std::find_if(sentence, m_sentences.end(), hasLetters);
-        if (later != m_sentences.end())
-            task.texts.push_back(later->text);
-        if (earlier != m_sentences.rend()) {
-            task.texts.insert(task.texts.begin(), earlier->text);
-            task.index = 1;
-        }
-    }
-    return task;
-}
-
-void Reader::rendered(size_t index, const RenderedSentence& result)
-{
-    m_isRendering = false;
-    Sentence& sentence = m_sentences[index];
-    sentence.audioPath = result.audioPath;
-    sentence.words = result.words;
-    sentence.duration = result.duration;
-    sentence.failed = !result.audioPath;
-    if (m_next == index)
-        ++*m_next;
-    renderNext();
-
-    if (result.skippedText && !m_skippedTextReported) {
-        m_skippedTextReported = true;
-        later([this] { tell(onError, L("Some text is in a language you have not added — skipped.")); });
-    }
-    startIfDue();
-}
-
+// What is rendered is still heard; then the reading stands until it is resumed.
 void Reader::engineMissing()
 {
-    m_isRendering = false;
-    m_next.reset();
-    tell(onError, L("The reading engine isn't available."));
-}
-
-// Leaves what is being rendered behind: its result is no longer wanted, and nothing new waits for it.
-void Reader::dropRendering()
-{
-    m_wanted = std::make_shared<char>();
-    m_queue = std::make_unique<platform::SerialQueue>("quorvane.gen");
-    m_isRendering = false;
-    m_next.reset();
-}
-
-void Reader::regenerateFromCurrent()
-{
-    const bool goesOn = m_isPlaying || (m_startsWhenRendered && !m_stopped && !m_held);
-    dropRendering();
-    stopPlayback();
-    dropAudio(m_current);
-    m_startsWhenRendered = goesOn;
-    generate(m_current);
-}
-
-// The next sentence that is missing is rendered first, wherever a jump has left the rendering.
-void Reader::keepAhead()
-{
-    double ahead = 0;
-    for (size_t index = m_current; index < m_sentences.size() && ahead < kEnoughAhead; ++index) {
-        const Sentence& sentence = m_sentences[index];
-        if (!sentence.audioPath && !sentence.failed) {
-            if (m_next != index)
-                generate(index);
-            return;
-        }
-        ahead += sentence.duration;
+    if (!m_player) {
+        m_startsWhenRendered = false;
+        stopPlayback();
     }
-}
-
-void Reader::trimAudio()
-{
-    const auto trim = [](auto nearest, auto farthest) {
-        double kept = 0;
-        for (auto sentence = nearest; sentence != farthest; ++sentence) {
-            if (kept < kKeptAudio)
-                kept += sentence->duration;
-            else if (sentence->audioPath)
-                forgetAudio(*sentence);
-        }
-    };
-    const auto current = m_sentences.begin() + qsizetype(m_current);
-    trim(std::make_reverse_iterator(current), m_sentences.rend());
-    trim(current, m_sentences.end());
+    tell(onError, L("The reading engine isn't available."));
 }
 
 void Reader::deleteAudio()
 {
-    dropRendering();
-    dropAudio(0);
+    m_rendering.cancel();
+    m_rendering.drop(0, m_sentences.size());
 }
 
-void Reader::dropAudio(size_t from)
+void Reader::watchWaiting()
 {
-    for (size_t index = from; index < m_sentences.size(); ++index)
-        forgetAudio(m_sentences[index]);
+    if (isUnderway() && !m_player) {
+        if (!m_lateness)
+            m_lateness =
+                std::make_unique<platform::RepeatingTimer>(kLongWait, [this] { setSilence(Silence::VoiceIsLate); });
+        return;
+    }
+    m_lateness.reset();
+    if (m_silence == Silence::VoiceIsLate)
+        setSilence(Silence::None);
+}
+
+void Reader::setSilence(Silence silence)
+{
+    if (std::exchange(m_silence, silence) == silence)
+        return;
+    if (silence != Silence::None)
+        Log::write(silence == Silence::NoOutput ? "reader: no sound output" : "reader: waiting for the voice");
+    tell(onSilence, silence);
 }
 
 // Playback
@@ -279,10 +164,12 @@ void Reader::start(qsizetype offset)
 
 void Reader::startIfDue()
 {
-    if (m_stopped || m_held || m_player || m_current >= m_sentences.size())
+    if (!isLive() || m_player)
         return;
-    if (m_isPlaying || m_startsWhenRendered || m_current == 0)
+    if (!m_held && (m_isPlaying || m_startsWhenRendered || m_current == 0))
         startCurrent();
+    else if (m_pendingSeek && m_sentences[m_current].audioPath)
+        seek(m_pendingSeek->offset);     // shows where a paused reading will go on
 }
 
 // Plays the first sentence from the current one on that can be heard, or waits for it to be rendered.
@@ -294,9 +181,9 @@ void Reader::startCurrent()
             continue;
         if (!sentence.audioPath) {
             m_startsWhenRendered = true;
-            if (m_next != m_current)
+            if (!m_rendering.isAt(m_current))
                 generate(m_current);
-            return;
+            return watchWaiting();
         }
         const auto time = takeStartTime(sentence);
         if (!time || !load(sentence, *time))
@@ -309,10 +196,10 @@ void Reader::startCurrent()
         m_player.reset();
         ++m_current;
         m_startsWhenRendered = true;
-        return later([this] {
-            if (!m_stopped && !m_held && !m_player)
+        return platform::onMain(m_lifetime.guard([this] {
+            if (m_startsWhenRendered && !m_player)
                 startCurrent();
-        });
+        }));
     }
     reachedEnd();
 }
@@ -347,8 +234,11 @@ bool Reader::play()
     m_isPlaying = true;
     m_startsWhenRendered = false;
     m_ticker = std::make_unique<platform::RepeatingTimer>(1 / kTicksPerSecond, [this] { tick(); });
-    trimAudio();
-    keepAhead();
+    watchWaiting();
+    m_rendering.dropFarAudio();
+    // The next sentence that is missing is rendered first, wherever a jump has left the rendering.
+    if (const auto missing = m_rendering.firstMissing(); missing && !m_rendering.isAt(*missing))
+        generate(*missing);
     return true;
 }
 
@@ -356,6 +246,8 @@ void Reader::tick()
 {
     if (!m_player || m_current >= m_sentences.size())
         return;
+    if (const std::optional<bool> isAudible = m_player->isAudible())
+        setSilence(*isAudible ? Silence::None : Silence::NoOutput);
     const double time = m_player->currentTime();
     const std::vector<Word>& words = m_sentences[m_current].words;
     const auto word = std::ranges::lower_bound(words, time, {}, &Word::end);
@@ -393,6 +285,7 @@ void Reader::pause()
     m_ticker.reset();
     if (m_player)
         m_player->pause();
+    watchWaiting();
     if (wasPlaying)
         tell(onState, false);
 }
@@ -444,8 +337,10 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
     m_current = index;
     m_startsWhenRendered = goesOn;
     m_pendingSeek.reset();
+    if (index < m_firstInThisVoice)
+        m_rendering.drop(index, std::exchange(m_firstInThisVoice, index));
 
-    Sentence& sentence = m_sentences[index];
+    const Sentence& sentence = m_sentences[index];
     if (sentence.audioPath && load(sentence, time)) {
         tell(onSentence, sentence.range());
         if (goesOn && play())
@@ -463,7 +358,7 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
     }
     if (offset)
         m_pendingSeek = { index, *offset };
-    forgetAudio(sentence);     // its file is gone
+    m_rendering.drop(index, index + 1);     // its file is gone
     generate(index);
 }
 
@@ -478,9 +373,10 @@ void Reader::playerFinished()
 
 void Reader::reachedEnd()
 {
-    m_next.reset();
+    m_rendering.cancel();
     m_isPlaying = false;
     m_startsWhenRendered = expectsMore;
+    watchWaiting();
     tell(onWord, std::nullopt);
     if (expectsMore)
         return tell(onWaitingForText);
@@ -499,7 +395,7 @@ void Reader::skipToEnd()
 void Reader::stop()
 {
     m_stopped = true;
-    m_next.reset();
+    m_rendering.cancel();
     m_startsWhenRendered = false;
     stopPlayback();
     tell(onWord, std::nullopt);
@@ -511,16 +407,8 @@ void Reader::stopPlayback()
     m_ticker.reset();
     m_player.reset();
     m_isPlaying = false;
+    watchWaiting();
     tell(onState, false);
-}
-
-// On the next turn of the main loop, unless the reading is gone by then or was begun anew.
-void Reader::later(std::function<void()> task)
-{
-    platform::onMain([task = std::move(task), wanted = std::weak_ptr(m_wanted)] {
-        if (!wanted.expired())
-            task();
-    });
 }
 
 size_t Reader::firstEndingAfter(qsizetype offset) const
@@ -541,28 +429,37 @@ void Reader::setSpeed(double speed)
 
 void Reader::setVoice(const QString& voice)
 {
-    if (m_languages == orOfVoice({}, std::exchange(m_voice, voice)))
+    if (m_voicing.languages == orOfVoice({}, std::exchange(m_voice, voice)))
         setLanguages({});
 }
 
 void Reader::setReadAs(const std::optional<QString>& code)
 {
-    const std::optional<QString> chosen = declared(m_languages, code) ? code : std::nullopt;
-    if (std::exchange(m_readAs, chosen) == chosen)
-        return;
-    decideHold();
-    regenerateFromCurrent();
+    const std::optional<QString> chosen = declared(m_voicing.languages, code) ? code : std::nullopt;
+    if (std::exchange(m_voicing.readAs, chosen) != chosen)
+        voicesChanged();
 }
 
 void Reader::setLanguages(const std::vector<LanguagePref>& languages)
 {
     const std::vector<LanguagePref> chosen = orOfVoice(languages, m_voice);
-    if (std::exchange(m_languages, chosen) == chosen)
+    if (std::exchange(m_voicing.languages, chosen) == chosen)
         return;
-    if (!declared(m_languages, m_readAs))
-        m_readAs.reset();
-    decideHold();
-    regenerateFromCurrent();
+    if (!declared(m_voicing.languages, m_voicing.readAs))
+        m_voicing.readAs.reset();
+    voicesChanged();
+}
+
+void Reader::voicesChanged()
+{
+    log(decideHold(), usingBuiltInVoice());
+    const bool goesOn = m_isPlaying || (m_startsWhenRendered && !m_stopped && !m_held);
+    m_rendering.cancel();
+    stopPlayback();
+    m_rendering.drop(m_current, m_sentences.size());
+    m_firstInThisVoice = m_current;
+    m_startsWhenRendered = goesOn;
+    generate(m_current);
 }
 
 void Reader::extend(const std::vector<Sentence>& sentences)
@@ -570,12 +467,9 @@ void Reader::extend(const std::vector<Sentence>& sentences)
     if (sentences.empty())
         return;
     m_sentences.insert(m_sentences.end(), sentences.begin(), sentences.end());
-    const bool mayHold = std::ranges::count(m_languages, Provider::Supertonic, &LanguagePref::provider) > 0;
-    if (!m_mainLanguage || (mayHold && !m_sharedVoice && !m_usingBuiltInVoice)) {
-        const Hold hold = ReadingVoices::hold(texts(m_sentences), m_languages, m_readAs);
-        m_mainLanguage = hold.language;
-        m_sharedVoice = m_usingBuiltInVoice ? std::nullopt : hold.voice;
-    }
+    const bool mayHold = std::ranges::count(m_voicing.languages, Provider::Supertonic, &LanguagePref::provider) > 0;
+    if (!m_voicing.mainLanguage || (mayHold && !m_voicing.held && !usingBuiltInVoice()))
+        decideHold();
     if (!m_player)
         while (m_current < m_sentences.size() && m_sentences[m_current].range().end() <= m_startFloor)
             ++m_current;

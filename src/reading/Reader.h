@@ -8,17 +8,16 @@
 #include <QString>
 
 #include "foundation/Prefs.h"
+#include "platform/tasks/Lifetime.h"
 #include "platform/tasks/MainLoop.h"
-#include "platform/tasks/SerialQueue.h"
 #include "reading/ConnectPlayback.h"
 #include "reading/ReadingVoices.h"
+#include "reading/RenderAhead.h"
 #include "reading/Sentence.h"
-#include "reading/SentenceRenderer.h"
 #include "reading/SpeechPlayer.h"
 
-// One reading: renders its sentences in the background a little ahead of the one that is heard, plays them in order and
-// reports the word under the playhead. Main thread only. `onFinish` and `onError` may destroy the reading, no other
-// callback may.
+// One reading: has its sentences rendered a little ahead of the one that is heard, plays them in order and reports the
+// word under the playhead. Main thread only. `onFinish` and `onError` may destroy the reading, no other callback may.
 class Reader final : public ConnectPlayback, public ReadingVoices {
 public:
     // Without languages the voice's own is read. `readAs` reads all that this declared language can. `builtInVoice` asks
@@ -32,15 +31,22 @@ public:
 
     std::function<void(std::optional<TextRange>)> onWord;     // at every tick while it plays; none between words
 
+    // Something is read otherwise than asked for, or not at all, and the reading goes on. Each kind is told once.
+    std::function<void(const QString& message)> onNote;
+
+    // Why nothing is heard although the reading is under way; told at each change.
+    enum class Silence { None, VoiceIsLate, NoOutput };
+    std::function<void(Silence)> onSilence;
+
     bool isPlaying() const override { return m_isPlaying; }
     const std::vector<Sentence>& sentences() const override { return m_sentences; }
     size_t currentSentenceIndex() const override { return m_current; }
-    const std::vector<LanguagePref>& languages() const override { return m_languages; }
-    const std::optional<LanguagePref>& sharedVoice() const override { return m_sharedVoice; }
+    const std::vector<LanguagePref>& languages() const override { return m_voicing.languages; }
+    const std::optional<LanguagePref>& sharedVoice() const override { return m_voicing.held; }
     using ReadingVoices::sharedVoice;
-    const std::optional<QString>& readAs() const { return m_readAs; }
+    const std::optional<QString>& readAs() const { return m_voicing.readAs; }
     double speed() const { return m_speed; }
-    bool usingBuiltInVoice() const { return m_usingBuiltInVoice; }
+    bool usingBuiltInVoice() const { return m_voicing.builtInVoices; }
     bool isLive() const;     // playing, paused, waiting or rendering
     bool isUnderway() const;     // live and not paused
     SpeechPlayer* player() const { return m_player.get(); }
@@ -82,18 +88,18 @@ private:
         qsizetype offset;
     };
 
-    void decideHold();
+    struct Told {
+        bool undeclared = false;
+        bool voiceMissing = false;
+        bool refusal = false;
+    };
 
-    // Rendering
-    void renderNext();
-    SentenceTask taskFor(size_t index) const;
-    void rendered(size_t index, const RenderedSentence& result);
+    Hold decideHold();
+    void voicesChanged();
+    void rendered(const Shortfalls& shortfalls);
     void engineMissing();
-    void dropRendering();
-    void regenerateFromCurrent();
-    void dropAudio(size_t from);
-    void keepAhead();
-    void trimAudio();
+    void watchWaiting();
+    void setSilence(Silence silence);
 
     // Playback
     void startIfDue();
@@ -106,24 +112,16 @@ private:
     void playerFinished();
     void reachedEnd();
     void stopPlayback();
-    void later(std::function<void()> task);
     size_t firstEndingAfter(qsizetype offset) const;
 
     std::vector<Sentence> m_sentences;
     size_t m_current = 0;
     QString m_voice;
     double m_speed;
-    std::vector<LanguagePref> m_languages;
-    std::optional<QString> m_readAs;
-    std::optional<LanguagePref> m_sharedVoice;
-    std::optional<QString> m_mainLanguage;     // of the whole reading; reads what is too short to tell
-    const bool m_usingBuiltInVoice;
-
-    std::unique_ptr<platform::SerialQueue> m_queue;
-    std::optional<size_t> m_next;     // the sentence that rendering looks at next; none: it rests
-    bool m_isRendering = false;
-    bool m_engineChecked = false;     // since rendering last began
-    bool m_skippedTextReported = false;
+    Voicing m_voicing;
+    RenderAhead m_rendering { m_sentences, m_current, m_voicing };
+    size_t m_firstInThisVoice = 0;     // those before it were rendered before the voices changed
+    Told m_told;
 
     std::unique_ptr<SpeechPlayer> m_player;     // of the current sentence
     std::unique_ptr<platform::RepeatingTimer> m_ticker;
@@ -134,6 +132,7 @@ private:
     qsizetype m_startFloor = 0;
     std::optional<Seek> m_pendingSeek;     // into a sentence that is not rendered yet
 
-    // Tasks under way hold it weakly: what they bring is dropped when the reading is gone or wants other audio.
-    std::shared_ptr<void> m_wanted;
+    std::unique_ptr<platform::RepeatingTimer> m_lateness;     // while it waits for the current sentence
+    Silence m_silence = Silence::None;
+    platform::Lifetime m_lifetime;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/VoiceDiscovery.h"
+#include "foundation/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "reading/Splitter.h"
 
@@ -154,7 +155,7 @@ std::optional<LanguagePref> ReadingVoices::heldVoice(
         [](const auto& one, const auto& other) { return one.second < other.second; });
     if (main == characters.end())
         return std::nullopt;
-    const QString language = main->first.left(2);
+    const QString language = ProviderRegistry::languagePart(main->first);
     const QStringList parts = held.voice.split(u'_', Qt::SkipEmptyParts);
     if (parts.isEmpty() || !ProviderRegistry::supertonicLanguages().contains(language))
         return std::nullopt;

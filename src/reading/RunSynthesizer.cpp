@@ -9,7 +9,6 @@
 #include <QUuid>
 
 #include "engine/Supervisor.h"
-#include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
 #include "foundation/BareWord.h"
 #include "foundation/Log.h"
@@ -34,34 +33,38 @@ QString hundredths(double number)
 }
 
 // Times the words of a sound by listening to it.
-std::vector<TimedText> heardWords(const QString& path, const LanguagePref& language, bool isFirstTry)
+std::vector<TimedText> heardWords(
+    const QString& path, const LanguagePref& language, bool isFirstTry, const std::stop_token& stop)
 {
-    auto heard = Supervisor::shared().whisper().align(path, language.code.left(2));
+    auto heard = Supervisor::shared().whisper().align(path, ProviderRegistry::languagePart(language.code), stop);
     const bool isDropped = isFirstTry && kTestHome && qEnvironmentVariable("QUORVANE_TEST_EMPTY_FIRST_ALIGN") == "1";
     auto* words = std::get_if<std::vector<TimedText>>(&heard);
     return words && !isDropped ? std::move(*words) : std::vector<TimedText>();
 }
 
 // A voice of the speech engine. Supertonic now and then speaks what nobody understands: it is asked once more then.
-std::optional<AudioRun> engineRun(
-    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, bool isFirstTry = true)
+std::variant<AudioRun, Failure> engineRun(const QString& text, qsizetype offset, const LanguagePref& language,
+    bool needsWords, const std::stop_token& stop, bool isFirstTry = true)
 {
     const Stopwatch rendering;
-    const std::optional<TTSClient::Speech> speech = TTSClient::synthesize(text, language.voice);
+    const auto answer = TTSClient::synthesize(text, language.voice, stop);
+    const auto* speech = std::get_if<TTSClient::Speech>(&answer);
     if (!speech)
-        return std::nullopt;
+        return std::get<Failure>(answer);
     const auto removeFile = qScopeGuard([&] { QFile::remove(speech->audioPath); });
     std::optional<platform::Sound> sound = readWAV(speech->audioPath);
     if (!sound)
-        return std::nullopt;
+        return Failure { Failure::Kind::Refused, "the engine's sound cannot be read" };
     std::vector<Word> sent = Splitter::locate(speech->words, { text, offset });
-    if (!sent.empty() || !needsWords)
+    if (!sent.empty() || !needsWords || !hasWords(text))
         return AudioRun { std::move(*sound), std::move(sent) };
 
     const double renderSeconds = rendering.seconds();
     const bool wasWarm = Supervisor::shared().whisper().isWarm();
     const Stopwatch listening;
-    const std::vector<TimedText> heard = heardWords(speech->audioPath, language, isFirstTry);
+    const std::vector<TimedText> heard = heardWords(speech->audioPath, language, isFirstTry, stop);
+    if (stop.stop_requested())
+        return Failure { Failure::Kind::Cancelled, {} };
     auto [words, source] = kokoroWords({}, text, offset, sound->seconds(), [&] { return heard; });
     if (language.provider == Provider::Kokoro) {
         Log::write(QString("kokoro: no word times from the engine (%1) — %2 in %3s%4, %5 words, %6s of audio")
@@ -74,7 +77,7 @@ std::optional<AudioRun> engineRun(
                    .arg(hundredths(renderSeconds), hundredths(listening.seconds()), QString::number(heard.size())));
     if (heard.empty() && isFirstTry) {
         Log::write("supertonic: alignment found no words — taking it again");
-        return engineRun(text, offset, language, needsWords, false);
+        return engineRun(text, offset, language, needsWords, stop, false);
     }
     if (source == WordSource::Block)
         Log::write("supertonic: alignment produced nothing — highlighting this run as one block");
@@ -82,7 +85,7 @@ std::optional<AudioRun> engineRun(
 }
 
 // Waits for the voice, which may answer when nobody waits any more.
-std::optional<SpokenAudio> spoken(const QString& text, const QString& voice)
+AppleVoice::Result spoken(const QString& text, const QString& voice, const std::stop_token& stop)
 {
     constexpr double kPatience = 30;
     struct Answer {
@@ -94,19 +97,24 @@ std::optional<SpokenAudio> spoken(const QString& text, const QString& voice)
         answer->result = std::move(result);
         answer->given.raise();
     });
-    if (!answer->given.wait(kPatience) || !std::holds_alternative<SpokenAudio>(answer->result))
-        return std::nullopt;
-    return std::get<SpokenAudio>(std::move(answer->result));
+    const std::stop_callback cancel(stop, [&] { answer->given.raise(); });
+    if (!answer->given.wait(kPatience) || stop.stop_requested())
+        return AppleVoiceError {};
+    return std::move(answer->result);
 }
 
-std::optional<AudioRun> appleRun(const QString& text, qsizetype offset, const LanguagePref& language)
+std::variant<AudioRun, Failure> appleRun(
+    const QString& text, qsizetype offset, const LanguagePref& language, const std::stop_token& stop)
 {
     const QString voice = appleVoiceID(language);
     const SpokenText respelled(text, SpokenText::respellings(language.code, vocabulary()));
-    std::optional<SpokenAudio> audio = spoken(respelled.spoken(), voice);
+    AppleVoice::Result result = spoken(respelled.spoken(), voice, stop);
+    auto* audio = std::get_if<SpokenAudio>(&result);
+    if (stop.stop_requested())
+        return Failure { Failure::Kind::Cancelled, {} };
     if (!audio) {
-        Log::write("run: apple voice " + voice + " produced nothing");
-        return std::nullopt;
+        Log::write("run: system voice " + voice + " produced nothing");
+        return Failure { Failure::Kind::Refused, "the voice gave no sound" };
     }
     std::vector<Word> words = appleWords(writtenMarks(audio->words, respelled), text, offset, audio->duration());
     return AudioRun { std::move(audio->sound), std::move(words) };
@@ -158,10 +166,28 @@ QString rawValue(WordSource source)
     return {};
 }
 
-std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords)
+std::variant<AudioRun, Failure> render(
+    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop)
 {
-    return language.provider == Provider::Apple ? appleRun(text, offset, language)
-                                                : engineRun(text, offset, language, needsWords);
+    if (language.provider == Provider::Apple)
+        return appleRun(text, offset, language, stop);
+    auto run = engineRun(text, offset, language, needsWords, stop);
+    if (const auto* failure = std::get_if<Failure>(&run); failure && failure->kind != Failure::Kind::Cancelled)
+        Log::write("run: engine voice " + language.voice + " failed — " + failure->reason);
+    return run;
+}
+
+std::optional<AudioRun> synthesize(
+    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop)
+{
+    auto run = render(text, offset, language, needsWords, stop);
+    auto* audio = std::get_if<AudioRun>(&run);
+    return audio ? std::optional(std::move(*audio)) : std::nullopt;
+}
+
+bool hasWords(const QString& text)
+{
+    return std::ranges::any_of(text.toUcs4(), [](char32_t scalar) { return QChar::isLetterOrNumber(scalar); });
 }
 
 QString appleVoiceID(const LanguagePref& language)

@@ -2,11 +2,14 @@
 
 #include <functional>
 #include <optional>
+#include <stop_token>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include <QString>
 
+#include "engine/TTSClient.h"
 #include "foundation/Prefs.h"
 #include "foundation/TimedText.h"
 #include "reading/AppleVoice.h"
@@ -27,9 +30,18 @@ inline constexpr double lastMarkAtEnd = 0.02;
 // The user's pronunciations for system voices; the stored settings' unless a check puts its own here.
 extern std::function<std::vector<VocabEntry>()> vocabulary;
 
-// None when no sound could be made. Blocks for as long as the voice takes: never on the main thread.
-std::optional<AudioRun> synthesize(
-    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords);
+using Failure = TTSClient::Failure;
+
+// Blocks for as long as the voice takes, or until it is stopped: never on the main thread. A failure is logged.
+[[nodiscard]] std::variant<AudioRun, Failure> render(
+    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop);
+
+// The same for who only asks whether there is sound.
+std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords,
+    const std::stop_token& stop = {});
+
+// Whether it has a letter or a digit.
+bool hasWords(const QString& text);
 
 // The language's own voice when it is installed, else the best of its language, else its own.
 QString appleVoiceID(const LanguagePref& language);

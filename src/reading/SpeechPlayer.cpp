@@ -62,11 +62,11 @@ std::unique_ptr<SpeechPlayer> SpeechPlayer::open(const QString& path)
     std::optional<platform::Sound> sound = platform::readSound(path);
     if (!sound || sound->samples.empty())
         return nullptr;
-    return std::unique_ptr<SpeechPlayer>(new SpeechPlayer(std::make_shared<const platform::Sound>(std::move(*sound))));
+    return std::make_unique<SpeechPlayer>(std::move(*sound));
 }
 
-SpeechPlayer::SpeechPlayer(std::shared_ptr<const platform::Sound> sound)
-    : m_sound(std::move(sound))
+SpeechPlayer::SpeechPlayer(platform::Sound sound)
+    : m_sound(std::make_shared<const platform::Sound>(std::move(sound)))
     , m_controls(std::make_shared<Controls>())
 {
 }
@@ -109,6 +109,11 @@ void SpeechPlayer::setCurrentTime(double seconds)
     m_heldTime = std::clamp(seconds, 0.0, duration());
     if (wasPlaying)
         play();
+}
+
+std::optional<bool> SpeechPlayer::isAudible() const
+{
+    return m_output && m_output->heard() > 0 ? std::optional(m_output->isAudible()) : std::nullopt;
 }
 
 bool SpeechPlayer::play()

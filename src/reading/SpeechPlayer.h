@@ -2,17 +2,19 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include <QString>
 
 #include "platform/sound/AudioOutput.h"
 #include "platform/sound/Sound.h"
 
-// Plays one sound file at any speed without changing its pitch. Main thread only.
+// Plays one sound at any speed without changing its pitch, on whatever output there is. Main thread only.
 class SpeechPlayer {
 public:
     // None for a file that cannot be read or holds no sound.
     static std::unique_ptr<SpeechPlayer> open(const QString& path);
+    explicit SpeechPlayer(platform::Sound sound);
 
     double duration() const { return m_sound->seconds(); }
 
@@ -27,6 +29,7 @@ public:
     void setCurrentTime(double seconds);
 
     bool isPlaying() const { return m_isPlaying; }
+    std::optional<bool> isAudible() const;     // none until its output has begun
     bool play();     // false when the sound output does not answer
     void pause();
     void stop();
@@ -39,8 +42,6 @@ public:
 private:
     struct Controls;
     class Passage;
-
-    explicit SpeechPlayer(std::shared_ptr<const platform::Sound> sound);
 
     void openOutput();
     void finished();

@@ -89,7 +89,8 @@ bool endsSentence(QStringView text, qsizetype index)
 qsizetype startOfNext(QStringView text, qsizetype end)
 {
     qsizetype next = end + 1;
-    while (next < text.size() && (kClosers.contains(text[next]) || kEnds.contains(text[next])))
+    const qsizetype limit = std::min(text.size(), next + kLongestSentence);
+    while (next < limit && (kClosers.contains(text[next]) || kEnds.contains(text[next])))
         ++next;
     while (characterAt(text, next).isSpace())
         ++next;

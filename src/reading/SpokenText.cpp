@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "reading/BrandSay.h"
 
@@ -85,7 +86,7 @@ std::vector<Respelling> SpokenText::longestFirst(std::vector<Respelling> respell
 
 std::vector<Respelling> SpokenText::respellings(const QString& languageTag, const std::vector<VocabEntry>& vocabulary)
 {
-    const QString language = languageTag.left(2).toLower();
+    const QString language = ProviderRegistry::languagePart(languageTag).toLower();
     std::vector<Respelling> found;
     // A later entry for a term takes the place of an earlier one.
     const auto put = [&](const QString& term, const QString& say) {

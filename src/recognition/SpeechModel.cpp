@@ -135,6 +135,8 @@ std::optional<SpeechModel::Pass> SpeechModel::listenOnce(
     params.split_on_word = request.wordByWord;
     if (window < fullWindow())
         params.temperature_inc = 0;     // a doubtful text is better heard again with the full window than guessed at
+    params.abort_callback_user_data = const_cast<std::stop_token*>(&request.stop);
+    params.abort_callback = [](void* stop) { return static_cast<const std::stop_token*>(stop)->stop_requested(); };
     SilenceWatch silence { this };
     if (!request.wordByWord) {
         params.encoder_begin_callback_user_data = &silence;

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <stop_token>
 #include <vector>
 
 #include <QByteArray>
@@ -17,6 +18,7 @@ public:
         QByteArray language;
         QByteArray prompt;
         bool wordByWord = false;     // each segment is a word
+        std::stop_token stop {};     // makes it fail soon
     };
 
     struct Segment {

@@ -6,6 +6,7 @@
 #include <QSet>
 #include <QStringList>
 
+#include "foundation/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "recognition/Scripts.h"
 
@@ -43,7 +44,7 @@ const QStringList& wordsOf(const QString& language)
                 "zwölf" } },
     };
     static const QStringList none;
-    const auto found = words.find(language.left(2));
+    const auto found = words.find(ProviderRegistry::languagePart(language));
     return found == words.end() ? none : *found;
 }
 
@@ -96,7 +97,7 @@ QString replacement(const QString& digits, QChar next, const QString& language)
     const QStringList& local = wordsOf(language);
     if (!local.isEmpty())
         return " " + (isRead && value < local.size() ? local[value] : spelled(digits)) + " ";
-    const QString code = language.left(2);
+    const QString code = ProviderRegistry::languagePart(language);
     if (code == "ja" || code == "zh")
         return isRead && value <= 9999 ? kanji(int(value)) : " " + spelled(digits) + " ";
     // "07" is no seven.

@@ -233,7 +233,8 @@ std::optional<std::vector<float>> WhisperEngine::pcm16k(const QString& file)
     return sound ? std::optional(std::move(sound->samples)) : std::nullopt;
 }
 
-std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(const QString& file, const QString& language)
+std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(
+    const QString& file, const QString& language, const std::stop_token& stop)
 {
     const std::optional<std::vector<float>> samples = pcm16k(file);
     if (!samples)
@@ -241,19 +242,19 @@ std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(const QString
     if (samples->size() < kShortestAligned)
         return Failure { Failure::Kind::TooShort, {} };
 
-    std::variant<std::vector<TimedText>, Failure> result;
+    std::variant<std::vector<TimedText>, Failure> result = Failure { Failure::Kind::DecodeFailed, {} };
     m_worker->run(Worker::For::Reading, [&] {
+        if (stop.stop_requested())
+            return;
         if (const std::optional<Failure> failure = m_worker->load()) {
             result = *failure;
             return;
         }
         const std::span<const float> speech = std::span(*samples).subspan(silenceToSkip(*samples));
         const std::optional<SpeechModel::Heard> heard =
-            m_worker->model->listen(speech, { language.toUtf8(), {}, true });
+            m_worker->model->listen(speech, { language.toUtf8(), {}, true, stop });
         if (heard)
             result = timedWords(*heard, seconds(samples->size() - speech.size()), seconds(samples->size()));
-        else
-            result = Failure { Failure::Kind::DecodeFailed, {} };
     });
     return result;
 }

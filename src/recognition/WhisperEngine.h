@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <stop_token>
 #include <variant>
 #include <vector>
 
@@ -78,8 +79,9 @@ public:
     // None for a file that cannot be read.
     static std::optional<std::vector<float>> pcm16k(const QString& file);
 
-    // The words of a sound file in spoken order.
-    std::variant<std::vector<TimedText>, Failure> align(const QString& file, const QString& language);
+    // The words of a sound file in spoken order. Fails soon once it is stopped.
+    std::variant<std::vector<TimedText>, Failure> align(
+        const QString& file, const QString& language, const std::stop_token& stop = {});
 
     std::variant<Decode, Failure> decode(std::span<const float> samples, const QString& language, const Prompt& prompt);
 

@@ -18,8 +18,8 @@ std::optional<LanguagePref> languageFor(const QString& voice, const std::vector<
 
     const QStringList pieces = voice.split('_');
     if (pieces.size() == 3 && pieces[0] == "st") {
-        const auto same =
-            std::ranges::find_if(declared, [&](const auto& entry) { return entry.code.startsWith(pieces[1]); });
+        const auto same = std::ranges::find_if(
+            declared, [&](const auto& entry) { return ProviderRegistry::isSameLanguage(entry.code, pieces[1]); });
         return LanguagePref { same == declared.end() ? pieces[1] : same->code, Provider::Supertonic, voice };
     }
     if (pieces.size() == 2 && pieces[0].size() == 2)

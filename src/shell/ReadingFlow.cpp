@@ -12,7 +12,6 @@
 #include "platform/desktop/Clipboard.h"
 #include "platform/sound/Beep.h"
 #include "reading/MDStyle.h"
-#include "reading/Reader.h"
 #include "reading/Splitter.h"
 
 ReadingFlow::ReadingFlow(OverlayPanel& panel, LiveSettings& settings, LiveState& state)
@@ -56,18 +55,26 @@ void ReadingFlow::read(const QString& text)
     end();
     const Prefs prefs = *m_settings.forReading();
     m_source = text;
+    m_rendersMarkdown = prefs.renderMarkdown;
     MDStyle::scale = prefs.textScale;
-    m_cleaned = Markdown::parse(text, prefs.renderMarkdown);
+    m_cleaned = Markdown::parse(text, m_rendersMarkdown);
     HistoryStore::of(HistoryKind::Readings).add(text);
 
     m_panel.setMode(OverlayPanel::Mode::Reading, m_panel.isVisible());
     m_panel.setContent(m_cleaned.display);
-    m_panel.setPlaying(true);
     m_panel.setFollowing(prefs.followAlong);
     m_panel.selectSpeed(prefs.speed);
     fillBar();
     m_panel.showOnActiveSpace(true, false);
+    startReader();
+}
 
+void ReadingFlow::startReader()
+{
+    const Prefs& prefs = *m_settings.forReading();
+    m_note.reset();
+    m_silence = Reader::Silence::None;
+    m_heard = false;
     m_reader = std::make_unique<Reader>(
         Splitter::sentences(m_cleaned.spoken), prefs.voice, prefs.speed, prefs.languages, m_readAs);
     connect(*m_reader);
@@ -87,10 +94,13 @@ void ReadingFlow::connect(Reader& reader)
         lightSentence();
     };
     reader.onState = [this](bool on) { playing(on); };
-    reader.onError = [this](const QString& message) {
+    reader.onNote = [this](const QString& message) {
         m_note = message;
-        if (!m_heard)
-            m_panel.setPlaying(false);
+        showStatus();
+    };
+    reader.onError = reader.onNote;
+    reader.onSilence = [this](Reader::Silence silence) {
+        m_silence = silence;
         showStatus();
     };
     reader.onFinish = [this] { finished(); };
@@ -98,7 +108,6 @@ void ReadingFlow::connect(Reader& reader)
 
 void ReadingFlow::playing(bool on)
 {
-    m_panel.setPlaying(on);
     if (on && !std::exchange(m_heard, true))
         m_settings.set(&Prefs::triedRead, true);
     publish();
@@ -106,10 +115,9 @@ void ReadingFlow::playing(bool on)
 
 void ReadingFlow::finished()
 {
-    m_finished = true;
-    m_panel.setPlaying(false);
+    m_reader->pause();     // a click on a word only chooses where Play begins
     const std::vector<Sentence>& sentences = m_reader->sentences();
-    if (!sentences.empty() && std::ranges::all_of(sentences, &Sentence::failed))
+    if (!m_note && !sentences.empty() && std::ranges::all_of(sentences, &Sentence::failed))
         m_note = L("Speech synthesis failed.");
     Log::write("reading: finished");
     publish();
@@ -125,9 +133,7 @@ void ReadingFlow::end()
     m_word.reset();
     m_sentence.reset();
     m_note.reset();
-    m_heard = false;
-    m_finished = false;
-    m_panel.setPlaying(false);
+    m_silence = Reader::Silence::None;
     m_panel.highlight(std::nullopt);
     m_panel.highlightSentence(std::nullopt);
     publish();
@@ -147,16 +153,12 @@ void ReadingFlow::togglePlaying()
 {
     if (!m_reader)
         return;
-    const bool neverBegan = m_note && !m_heard;
-    if (neverBegan || m_finished) {
-        m_note.reset();
-        m_reader->skip(m_finished ? -int(m_reader->sentences().size()) : 0);
-        m_finished = false;
-        m_reader->resume();
-    } else if (m_reader->isUnderway()) {
+    if (!m_reader->isLive())
+        return startReader();     // from the top, with the voices as they are now
+    if (m_reader->isUnderway()) {
         m_reader->pause();
-        m_panel.setPlaying(false);
     } else {
+        m_note.reset();
         m_reader->resume();
     }
     publish();
@@ -166,12 +168,14 @@ void ReadingFlow::skip(int sentences)
 {
     if (m_reader)
         m_reader->skip(sentences);
+    publish();
 }
 
 void ReadingFlow::seek(qsizetype displayedIndex)
 {
     if (const auto spoken = m_cleaned.spokenIndex(displayedIndex); spoken && m_reader)
         m_reader->seek(*spoken);
+    publish();
 }
 
 void ReadingFlow::readAs(const std::optional<QString>& code)
@@ -180,6 +184,7 @@ void ReadingFlow::readAs(const std::optional<QString>& code)
     if (m_reader)
         m_reader->setReadAs(code);
     fillBar();
+    publish();
 }
 
 void ReadingFlow::applySpeed()
@@ -195,13 +200,13 @@ void ReadingFlow::applyLanguages()
     if (m_reader)
         m_reader->setLanguages(m_settings.forReading()->languages);
     fillBar();
+    publish();
 }
 
 void ReadingFlow::renderAgain()
 {
-    const Prefs prefs = *m_settings.forReading();
-    MDStyle::scale = prefs.textScale;
-    m_cleaned = Markdown::parse(m_source, prefs.renderMarkdown);
+    MDStyle::scale = m_settings.forReading()->textScale;
+    m_cleaned = Markdown::parse(m_source, m_rendersMarkdown);
     m_panel.setContent(m_cleaned.display);
     lightSentence();
     lightWord();     // also brings a paused reading's place back into view
@@ -219,6 +224,7 @@ void ReadingFlow::lightSentence()
 
 void ReadingFlow::publish()
 {
+    m_panel.setPlaying(m_reader && m_reader->isUnderway());
     showStatus();
     m_state.change([this](ProgramState& state) {
         state.isReading = isReading();
@@ -229,10 +235,17 @@ void ReadingFlow::publish()
 
 void ReadingFlow::showStatus()
 {
-    const bool waiting = isReading() && !m_heard && !Supervisor::shared().reading().isFailed();
+    const bool isLate = m_silence == Reader::Silence::VoiceIsLate;
+    const bool waiting = isReading() && (!m_heard || isLate) && !Supervisor::shared().reading().isFailed();
     const std::optional<QString> engines = Supervisor::shared().statusLine();
-    m_panel.setBusy(waiting ? engines : std::nullopt);
-    if (m_note)
+    if (waiting && !engines && isLate)
+        m_panel.setBusy(L("Waiting for the voice…"));
+    else
+        m_panel.setBusy(waiting ? engines : std::nullopt);
+
+    if (m_silence == Reader::Silence::NoOutput)
+        m_panel.setStatus(L("No sound output found. Nothing can be heard."));
+    else if (m_note)
         m_panel.setStatus(m_note);
     else if (engines && !waiting)
         m_panel.setStatus(engines);

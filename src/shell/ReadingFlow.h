@@ -4,11 +4,11 @@
 #include <optional>
 
 #include "reading/Markdown.h"
+#include "reading/Reader.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
 
 class OverlayPanel;
-class Reader;
 
 // The panel's reading: takes a text from the user's selection, the clipboard or anywhere, shows it and reads it, and
 // answers the panel's controls.
@@ -33,6 +33,7 @@ public:
     void readAs(const std::optional<QString>& code);
 
 private:
+    void startReader();
     void applySpeed();
     void applyLanguages();
     void renderAgain();
@@ -49,13 +50,14 @@ private:
     LiveSettings& m_settings;
     LiveState& m_state;
     QString m_source;
+    bool m_rendersMarkdown = true;     // as when the reading began: its spoken text depends on it
     CleanedText m_cleaned;
     std::unique_ptr<Reader> m_reader;
     std::optional<QString> m_readAs;     // chosen in the panel; lasts until it is changed there
     std::optional<TextRange> m_word;     // that is heard, in the spoken text
     std::optional<TextRange> m_sentence;
     std::optional<QString> m_note;     // what went wrong
+    Reader::Silence m_silence = Reader::Silence::None;
     bool m_heard = false;
-    bool m_finished = false;
     platform::Observations m_observations;
 };

@@ -7,6 +7,7 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
+#include "foundation/VoiceModel.h"
 #include "recognition/SpeechModel.h"
 
 namespace LiveDictation {
@@ -20,7 +21,7 @@ std::map<QString, QString> ready;     // locales by language; guarded by the mut
 QString wantedLocale(const Prefs& prefs, const QString& language)
 {
     for (const LanguagePref& declared : prefs.languages)
-        if (declared.code.left(2).toLower() == language)
+        if (ProviderRegistry::languagePart(declared.code).toLower() == language)
             return declared.code;
     return language;
 }

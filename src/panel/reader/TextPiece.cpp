@@ -25,13 +25,13 @@ constexpr qsizetype kLongestParagraph = 10000;
 
 qsizetype endOfParagraph(const QString& text, const TextRange& range)
 {
-    const qsizetype lineEnd = text.indexOf('\n', range.at);
-    const qsizetype end = lineEnd < 0 ? range.end() : std::min(lineEnd + 1, range.end());
-    if (end - range.at <= kLongestParagraph)
-        return end;
-    const qsizetype space = text.lastIndexOf(' ', range.at + kLongestParagraph - 1);
-    if (space > range.at)
-        return space + 1;
+    const QStringView most = QStringView(text).sliced(range.at, std::min(range.length, kLongestParagraph));
+    if (const qsizetype lineEnd = most.indexOf(u'\n'); lineEnd >= 0)
+        return range.at + lineEnd + 1;
+    if (most.size() == range.length)
+        return range.end();
+    if (const qsizetype space = most.lastIndexOf(u' '); space > 0)
+        return range.at + space + 1;
     const qsizetype hard = range.at + kLongestParagraph;
     return text[hard].isLowSurrogate() ? hard + 1 : hard;
 }

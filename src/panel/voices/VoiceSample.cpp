@@ -1,6 +1,8 @@
 #include "panel/voices/VoiceSample.h"
 
 #include <memory>
+#include <stop_token>
+#include <utility>
 
 #include <QHash>
 
@@ -10,6 +12,7 @@
 #include "platform/tasks/SerialQueue.h"
 #include "platform/text/Unicode.h"
 #include "reading/RunSynthesizer.h"
+#include "reading/SpeechPlayer.h"
 
 namespace {
 
@@ -59,28 +62,13 @@ QString koreanIntroduction(const QString& name)
     return korean + (endsInConsonant ? "이에요" : "예요");
 }
 
-struct Player {
-    std::unique_ptr<platform::AudioOutput> output;
-    bool ended = false;
-};
-std::unique_ptr<Player> player;
+std::unique_ptr<SpeechPlayer> player;
+std::stop_source loading;
 
 bool start(platform::Sound sound)
 {
-    const int rate = sound.sampleRate;
-    auto fill = [samples = std::move(sound.samples), at = size_t(0)](std::span<float> out) mutable {
-        const size_t count = std::min(out.size(), samples.size() - at);
-        std::copy_n(samples.begin() + ptrdiff_t(at), count, out.begin());
-        at += count;
-        return count;
-    };
-    player = std::make_unique<Player>();
-    player->output = platform::AudioOutput::open(rate, std::move(fill));
-    player->output->onFinish = player->output->onLost = [] { player->ended = true; };
-    if (!player->output->play())
-        return true;
-    player.reset();
-    return false;
+    player = std::make_unique<SpeechPlayer>(std::move(sound));
+    return player->play();
 }
 
 }
@@ -103,22 +91,26 @@ QString VoiceSample::text(const QString& code, const QString& name, const QStrin
 void VoiceSample::play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done)
 {
     stop();
-    platform::inBackground([voice, code, done = std::move(done)] {
+    platform::inBackground([voice, code, done = std::move(done), stop = loading.get_token()] {
         if (voice.provider != Provider::Apple)
             Supervisor::shared().prepareReading();     // a failure shows when nothing can be rendered
         const LanguagePref language { code, voice.provider, voice.id };
         std::optional<AudioRun> run =
-            RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false);
-        platform::onMain([run = std::move(run), done]() mutable { done(run && start(std::move(run->sound))); });
+            RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false, stop);
+        platform::AudioOutput::prepare();
+        platform::onMain([run = std::move(run), done, stop]() mutable {
+            done(run && !stop.stop_requested() && start(std::move(run->sound)));
+        });
     });
 }
 
 void VoiceSample::stop()
 {
+    std::exchange(loading, {}).request_stop();
     player.reset();
 }
 
 bool VoiceSample::isPlaying()
 {
-    return player && !player->ended;
+    return player && player->isPlaying();
 }

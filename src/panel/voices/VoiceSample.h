@@ -12,7 +12,7 @@ namespace VoiceSample {
 
 QString text(const QString& code, const QString& name, const QString& gender = {});
 
-// Says whether the sample plays, once, on the main thread.
+// Says whether the sample plays, once, on the main thread. One that is stopped while it loads does not.
 void play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done);
 void stop();
 bool isPlaying();

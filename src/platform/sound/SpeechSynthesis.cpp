@@ -1,41 +1,65 @@
 #include "platform/sound/SpeechSynthesis.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
-#include <espeak-ng/speak_lib.h>
-
 #include "platform/sound/Espeak.h"
+#include "platform/sound/SystemVoices.h"
 
 namespace platform {
 
 namespace {
 
 constexpr int kWordsPerMinute = 175;     // at the normal rate
-constexpr int kBlockMilliseconds = 100;
+constexpr int kLongestSafeWord = 24;
 
-int sampleRate = 0;
+// A text as espeak-ng gets it.
+struct Spelling {
+    QString text;
+    std::vector<qsizetype> starts;     // of each of its code points in the written text, and that text's length
 
-// Where each code point begins, and the text's length as the last entry.
-std::vector<qsizetype> codePointStarts(const QString& text)
-{
-    std::vector<qsizetype> starts;
-    for (qsizetype at = 0; at < text.size(); ++at) {
-        starts.push_back(at);
-        if (text[at].isHighSurrogate() && at + 1 < text.size() && text[at + 1].isLowSurrogate())
-            ++at;
+    void add(QStringView codePoint, qsizetype start)
+    {
+        text += codePoint;
+        starts.push_back(start);
     }
-    starts.push_back(text.size());
-    return starts;
+};
+
+// What overruns the library's buffers are long words and rows of single letters with stops ("U.S.A.U.S.A.").
+enum class Care { AsWritten, BrokenUp };
+
+Spelling spelling(const QString& text, Care care)
+{
+    Spelling spelled;
+    int wordLength = 0;
+    for (qsizetype at = 0, size = 1; at < text.size(); at += size) {
+        const QChar next = at + 1 < text.size() ? text[at + 1] : QChar();
+        size = text[at].isHighSurrogate() && next.isLowSurrogate() ? 2 : 1;
+        const bool isCommand = text[at].category() == QChar::Other_Control;
+        const bool isRiskyStop = care == Care::BrokenUp && text[at] == u'.' && !next.isNull() && !next.isDigit();
+        if (isCommand || isRiskyStop || text[at] == u' ') {
+            spelled.add(u" ", at);
+            wordLength = 0;
+            continue;
+        }
+        if (care == Care::BrokenUp && ++wordLength > kLongestSafeWord) {
+            spelled.add(u" ", at);
+            wordLength = 1;
+        }
+        spelled.add(QStringView(text).sliced(at, size), at);
+    }
+    spelled.starts.push_back(text.size());
+    return spelled;
 }
 
 // Finds the written words for espeak-ng's own, which are parts of ours ("it" of "it's"), several for one (numbers) or
 // one for a whole clause (Japanese).
 class WordFinder {
 public:
-    explicit WordFinder(const QString& text)
+    WordFinder(const QString& text, std::vector<qsizetype> starts)
         : m_text(text)
-        , m_starts(codePointStarts(text))
+        , m_starts(std::move(starts))
         , m_words(unicode::words(text))
     {
     }
@@ -82,75 +106,48 @@ private:
     qsizetype m_end = 0;
 };
 
-struct Utterance {
-    speech::Listener listener;
-    WordFinder finder;
-    int64_t received = 0;     // samples
-    std::vector<int16_t> sound = {};     // since the latest word that had an event
-    std::optional<unicode::Span> word = {};     // that word
-    bool stopped = false;
-
-    void receive(std::span<const int16_t> samples)
-    {
-        sound.insert(sound.end(), samples.begin(), samples.end());
-        received += int64_t(samples.size());
-    }
-
-    // Voices run short words together ("of the") and tell of the first alone: they share the sound by their letters.
-    void giveSound(std::vector<unicode::Span> words)
-    {
-        if (word)
-            words.insert(words.begin(), *word);
-        qsizetype letters = 0;
-        for (const unicode::Span& each : words)
-            letters += each.length;
-        qsizetype said = 0;
-        size_t given = 0;
-        const auto giveUpTo = [&](size_t end) {
-            if (end > given && !stopped)
-                stopped = !listener.onSound(fromIntegers(std::span(sound).subspan(given, end - given), sampleRate));
-            given = end;
-        };
-        for (const unicode::Span& each : words) {
-            giveUpTo(sound.size() * size_t(said) / size_t(letters));
-            listener.onWord(each);
-            said += each.length;
-        }
-        giveUpTo(sound.size());
-        sound.clear();
-    }
-};
-
-// Cuts the sound at the beginning of each word.
-int onSpeech(short* samples, int count, espeak_EVENT* event)
+// Gives a sound with its words to the listener. Voices run short words together ("of the") and tell of the first alone:
+// they share the sound by their letters.
+bool give(std::span<const int16_t> sound, int sampleRate, const std::vector<unicode::Span>& words,
+    const speech::Listener& listener)
 {
-    auto& utterance = *static_cast<Utterance*>(event->user_data);
-    std::span<const int16_t> left(samples, samples ? size_t(count) : 0);
-    for (; event->type != espeakEVENT_LIST_TERMINATED && !utterance.stopped; ++event) {
-        if (event->type != espeakEVENT_WORD)
-            continue;
-        std::vector<unicode::Span> words = utterance.finder.next(int(event->text_position), int(event->length));
-        if (words.empty())
-            continue;
-        const auto before = size_t(std::clamp<int64_t>(event->sample - utterance.received, 0, int64_t(left.size())));
-        utterance.receive(left.first(before));
-        left = left.subspan(before);
-        const unicode::Span word = words.back();
-        words.pop_back();
-        utterance.giveSound(std::move(words));
-        utterance.word = word;
+    qsizetype letters = 0;
+    for (const unicode::Span& word : words)
+        letters += word.length;
+    size_t given = 0;
+    const auto giveUpTo = [&](size_t end) {
+        const size_t from = std::exchange(given, end);
+        return end == from || listener.onSound(fromIntegers(sound.subspan(from, end - from), sampleRate));
+    };
+    qsizetype said = 0;
+    for (const unicode::Span& word : words) {
+        if (!giveUpTo(sound.size() * size_t(said) / size_t(std::max<qsizetype>(letters, 1))))
+            return false;
+        listener.onWord(word);
+        said += word.length;
     }
-    utterance.receive(left);
-    return utterance.stopped;
+    return giveUpTo(sound.size());
 }
 
-// Control characters are commands to espeak-ng.
-QString withoutCommands(QString text)
+// Cuts the sound at the beginning of each word.
+void giveByWords(const espeak::Speech& speech, WordFinder finder, const speech::Listener& listener)
 {
-    for (QChar& character : text)
-        if (character.category() == QChar::Other_Control)
-            character = ' ';
-    return text;
+    const std::span sound(speech.samples);
+    size_t from = 0;
+    std::vector<unicode::Span> words;     // that are heard from there on
+    for (const auto& [position, length, sample] : speech.words) {
+        const std::vector<unicode::Span> found = finder.next(position, length);
+        if (found.empty())
+            continue;
+        words.insert(words.end(), found.begin(), found.end() - 1);
+        const size_t to = std::clamp(size_t(sample), from, sound.size());
+        if (!give(sound.subspan(from, to - from), speech.sampleRate, words, listener))
+            return;
+        words = { found.back() };
+        from = to;
+    }
+    std::ranges::copy(finder.rest(), std::back_inserter(words));
+    give(sound.subspan(from), speech.sampleRate, words, listener);
 }
 
 // A finished clause ends with a pause; a run that goes on in another voice does not.
@@ -163,43 +160,26 @@ bool endsClause(const QString& text)
     return false;
 }
 
-void synthesize(const QString& text, const QByteArray& voice, float rate, Utterance& utterance)
+void synthesize(const QString& text, const QByteArray& voice, float rate, const speech::Listener& listener)
 {
-    const float speed = 1 + (rate - speech::kNormalRate) * speech::kSpeedPerRate;
-    const QByteArray bytes = withoutCommands(text).toUtf8();
-    const unsigned flags = espeakCHARS_UTF8 | (endsClause(text) ? espeakENDPAUSE : 0);
-    if (espeak_SetVoiceByName(voice.constData()) != EE_OK)
-        return;
-    espeak_SetParameter(espeakRATE, qRound(kWordsPerMinute * speed), 0);
-    espeak_Synth(bytes.constData(), size_t(bytes.size()) + 1, 0, POS_CHARACTER, 0, flags, nullptr, &utterance);
+    const int wordsPerMinute = qRound(kWordsPerMinute * (1 + (rate - speech::kNormalRate) * speech::kSpeedPerRate));
+    for (const Care care : { Care::AsWritten, Care::BrokenUp }) {
+        Spelling spelled = spelling(text, care);
+        const auto said = espeak::say(spelled.text, voice, wordsPerMinute, endsClause(text));
+        if (const auto* speech = std::get_if<espeak::Speech>(&said))
+            return giveByWords(*speech, WordFinder(text, std::move(spelled.starts)), listener);
+        if (onVoiceTrouble)
+            onVoiceTrouble(std::get<espeak::Failure>(said).reason);
+    }
 }
 
-}
-
-SerialQueue& espeak::queue()
-{
-    // Never destroyed: speech may still run when the process ends.
-    static SerialQueue& queue = *[] {
-        auto* made = new SerialQueue("speech");
-        made->async([] {
-            espeak_SetSynthCallback(onSpeech);
-            sampleRate =
-                espeak_Initialize(AUDIO_OUTPUT_SYNCHRONOUS, kBlockMilliseconds, nullptr, espeakINITIALIZE_DONT_EXIT);
-        });
-        return made;
-    }();
-    return queue;
 }
 
 void speech::speak(const QString& text, const QString& voice, float rate, Listener listener)
 {
-    const std::optional<QByteArray> native = espeak::nativeName(voice);
-    espeak::queue().async([text, native, rate, listener = std::move(listener)] {
-        Utterance utterance { listener, WordFinder(text) };
-        if (native && sampleRate > 0) {
-            synthesize(text, *native, std::clamp(rate, kMinimumRate, kMaximumRate), utterance);
-            utterance.giveSound(utterance.finder.rest());
-        }
+    espeak::queue().async([text, native = espeak::nativeName(voice), rate, listener = std::move(listener)] {
+        if (native)
+            synthesize(text, *native, std::clamp(rate, kMinimumRate, kMaximumRate), listener);
         listener.onFinish();
     });
 }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <espeak-ng/speak_lib.h>
-
 #include <QStringList>
 
 #include "platform/sound/Espeak.h"
@@ -13,19 +11,10 @@ namespace platform {
 
 namespace {
 
-struct Voice {
+struct KnownVoice {
     SystemVoice listed;
     QByteArray nativeName;
 };
-
-// A voice names its languages one after another, each behind a byte of priority.
-QStringList languages(const espeak_VOICE& voice)
-{
-    QStringList tags;
-    for (const char* entry = voice.languages; *entry; entry += qstrlen(entry) + 1)
-        tags.append(QString::fromLatin1(++entry));
-    return tags;
-}
 
 QString region(const QString& tag)
 {
@@ -49,16 +38,21 @@ QString tagWithRegion(const QStringList& tags)
     return unicode::withLikelyRegion(language);
 }
 
-std::vector<Voice> readVoices()
+std::vector<KnownVoice> readVoices()
 {
-    std::vector<Voice> voices;
-    for (const espeak_VOICE** next = espeak_ListVoices(nullptr); *next; ++next) {
-        const QStringList tags = languages(**next);
+    const auto listed = espeak::listVoices();
+    if (const auto* failure = std::get_if<espeak::Failure>(&listed)) {
+        if (onVoiceTrouble)
+            onVoiceTrouble(failure->reason);
+        return {};
+    }
+    std::vector<KnownVoice> voices;
+    for (const auto& [native, name, tags] : std::get<0>(listed)) {
         const QString identifier = "espeak." + tags.front();
-        const auto isTaken = [&](const Voice& voice) { return voice.listed.identifier == identifier; };
+        const auto isTaken = [&](const KnownVoice& voice) { return voice.listed.identifier == identifier; };
         if (std::any_of(voices.begin(), voices.end(), isTaken))
             continue;
-        SystemVoice plain { identifier, QString::fromUtf8((*next)->name).trimmed(), tagWithRegion(tags) };
+        SystemVoice plain { identifier, name, tagWithRegion(tags) };
         plain.gender = SystemVoice::Gender::Male;
         plain.novelty =
             !unicode::languageName(plain.language.section('-', 0, 0), "en");     // made for a film or a game
@@ -66,18 +60,17 @@ std::vector<Voice> readVoices()
         female.identifier += "+f2";
         female.name += " 2";
         female.gender = SystemVoice::Gender::Female;
-        const QByteArray native = (*next)->identifier;
         voices.push_back({ plain, native });
         voices.push_back({ female, native + "+f2" });
     }
     return voices;
 }
 
-// Read once: new voices come with a new version of the library.
-const std::vector<Voice>& voices()
+// Read once, which starts the helper ahead of the first text: new voices come with a new version of the library.
+const std::vector<KnownVoice>& voices()
 {
-    static const std::vector<Voice> all = [] {
-        std::vector<Voice> found;
+    static const std::vector<KnownVoice> all = [] {
+        std::vector<KnownVoice> found;
         espeak::queue().sync([&] { found = readVoices(); });
         return found;
     }();
@@ -89,14 +82,14 @@ const std::vector<Voice>& voices()
 std::vector<SystemVoice> systemVoices()
 {
     std::vector<SystemVoice> listed;
-    for (const Voice& voice : voices())
+    for (const KnownVoice& voice : voices())
         listed.push_back(voice.listed);
     return listed;
 }
 
 std::optional<QByteArray> espeak::nativeName(const QString& identifier)
 {
-    for (const Voice& voice : voices())
+    for (const KnownVoice& voice : voices())
         if (voice.listed.identifier == identifier)
             return voice.nativeName;
     return std::nullopt;

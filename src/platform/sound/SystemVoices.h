@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include <QString>
@@ -22,5 +23,8 @@ struct SystemVoice {
 
 // The installed voices in a fixed order. Any thread.
 std::vector<SystemVoice> systemVoices();
+
+// Told on any thread why the voices could not be listed or a text was not spoken. Set once, at the start.
+inline std::function<void(const QString& reason)> onVoiceTrouble;
 
 }

@@ -9,11 +9,15 @@ namespace platform::bundle {
 
 namespace {
 
+QString programFolder()
+{
+    return QFileInfo(QFile::symLinkTarget("/proc/self/exe")).path();
+}
+
 // The folder that holds "resources" and "engine".
 QString root()
 {
-    const QString program = QFile::symLinkTarget("/proc/self/exe");
-    const QString installed = QFileInfo(program).path() + "/../share/quorvane";
+    const QString installed = programFolder() + "/../share/quorvane";
     const bool isInstalled = QFileInfo::exists(installed + "/resources");
     return isInstalled ? QFileInfo(installed).canonicalFilePath() : QString(build::kSourceDir);
 }
@@ -37,6 +41,11 @@ std::optional<QString> resource(const QString& path)
     if (folder.isEmpty() || !QFileInfo::exists(whole))
         return std::nullopt;
     return whole;
+}
+
+QString helper(const QString& name)
+{
+    return resource(name).value_or(programFolder() + '/' + name);
 }
 
 }

@@ -14,4 +14,7 @@ QString version();
 // else those of the source folder. None when they are missing.
 std::optional<QString> resource(const QString& path);     // "resources/ja.lproj/Localizable.strings"
 
+// The path of a program that works for this one: among its own files once installed, else beside it.
+QString helper(const QString& name);
+
 }

@@ -1,24 +1,15 @@
 #include "platform/system/Http.h"
 
+#include <unistd.h>
+
 #include <QEventLoop>
+#include <QFile>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
 #include <QNetworkReply>
 #include <QUrl>
 
-#include "platform/tasks/MainLoop.h"
-#include "platform/tasks/SerialQueue.h"
-
 namespace platform {
-
-void http(const QByteArray& method, const QString& url, const QByteArray& json, double seconds,
-    std::function<void(HttpReply)> done)
-{
-    inBackground([=, done = std::move(done)]() mutable {
-        HttpReply reply = httpAndWait(method, url, json, seconds);
-        onMain([done = std::move(done), reply = std::move(reply)] { done(reply); });
-    });
-}
 
 HttpReply httpAndWait(const QByteArray& method, const QString& url, const QByteArray& json, double seconds)
 {
@@ -42,6 +33,28 @@ HttpReply httpAndWait(const QByteArray& method, const QString& url, const QByteA
     if (result.status == 0)
         result.error = reply->errorString();
     return result;
+}
+
+bool isPortOfThisUser(int port)
+{
+    enum Column { kAddress = 1, kState = 3, kUser = 7 };
+    const QByteArray listening = "0A";
+    const QByteArray ending = ':' + QByteArray::number(port, 16).toUpper().rightJustified(4, '0');
+    bool isOurs = false;
+    for (const char* table : { "/proc/net/tcp", "/proc/net/tcp6" }) {
+        QFile file(table);
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        for (const QByteArray& line : file.readAll().split('\n')) {
+            const QList<QByteArray> socket = line.simplified().split(' ');
+            if (socket.value(kState) != listening || !socket[kAddress].endsWith(ending))
+                continue;
+            if (socket.value(kUser) != QByteArray::number(geteuid()))
+                return false;
+            isOurs = true;
+        }
+    }
+    return isOurs;
 }
 
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include <QByteArray>
 #include <QString>
 
@@ -13,11 +11,10 @@ struct HttpReply {
     QString error;
 };
 
-// One request to a local service. `done` runs on the main thread. No proxy, no redirects, no cookies.
-void http(const QByteArray& method, const QString& url, const QByteArray& json, double seconds,
-    std::function<void(HttpReply)> done);
-
-// The same, waiting for the answer. Never on the main thread.
+// One request to a local service: no proxy, no redirects, no cookies. Waits for the answer: never on the main thread.
 HttpReply httpAndWait(const QByteArray& method, const QString& url, const QByteArray& json, double seconds);
+
+// Whether a process of this user, and of no other, listens at that port.
+bool isPortOfThisUser(int port);
 
 }

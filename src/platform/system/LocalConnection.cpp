@@ -9,6 +9,7 @@
 #include <utility>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/time.h>
 #include <sys/un.h>
@@ -42,6 +43,13 @@ int connectOnce(int socket, const sockaddr_un& address)
     return result;
 }
 
+bool isOfThisUser(int socket)
+{
+    ucred peer {};
+    socklen_t size = sizeof peer;
+    return getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
 }
 
 std::optional<LocalConnection> LocalConnection::open(const QString& path, int attempts)
@@ -56,12 +64,20 @@ std::optional<LocalConnection> LocalConnection::open(const QString& path, int at
         LocalConnection connection(socket);
         const int error = connectOnce(socket, *service);
         if (error == 0)
-            return connection;
+            return isOfThisUser(socket) ? std::optional(std::move(connection)) : std::nullopt;
         const bool mayAnswerSoon = error == ENOENT || error == ECONNREFUSED || error == EAGAIN;
         if (!mayAnswerSoon || attempts <= 1)
             return std::nullopt;
         std::this_thread::sleep_for(kPause);
     }
+}
+
+std::optional<std::pair<LocalConnection, LocalConnection>> LocalConnection::pair()
+{
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0)
+        return std::nullopt;
+    return std::pair(LocalConnection(sockets[0]), LocalConnection(sockets[1]));
 }
 
 LocalConnection::LocalConnection(int socket)
@@ -114,6 +130,31 @@ std::optional<QByteArray> LocalConnection::receiveLine()
             break;
     }
     return line;
+}
+
+std::optional<QByteArray> LocalConnection::receive(qsizetype count)
+{
+    QByteArray data(count, Qt::Uninitialized);
+    for (qsizetype received = 0; received < count;) {
+        const ssize_t more = ::recv(m_socket, data.data() + received, size_t(count - received), 0);
+        if (more == 0 || (more < 0 && errno != EINTR))
+            return std::nullopt;
+        received += std::max<ssize_t>(more, 0);
+    }
+    return data;
+}
+
+bool LocalConnection::stirs(double seconds) const
+{
+    pollfd wanted { m_socket, POLLIN, 0 };
+    int ready = 0;
+    while ((ready = poll(&wanted, 1, int(seconds * 1000))) < 0 && errno == EINTR) { }
+    return ready != 0;
+}
+
+void LocalConnection::hangUp() const
+{
+    shutdown(m_socket, SHUT_RDWR);
 }
 
 }

@@ -8,7 +8,9 @@
 #include <thread>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <spawn.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -27,10 +29,27 @@ QList<QByteArray> processFacts(pid_t pid)
     return line.mid(line.lastIndexOf(')') + 2).split(' ');     // the name may hold anything
 }
 
+QByteArray commandLine(pid_t pid)
+{
+    QFile file(QString("/proc/%1/cmdline").arg(pid));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
 bool processExists(pid_t pid)
 {
     const QList<QByteArray> facts = processFacts(pid);
     return !facts.isEmpty() && facts.first() != "Z";
+}
+
+void killProcess(pid_t pid)
+{
+    constexpr int kMilliseconds = 2000;
+    pollfd ended { int(syscall(SYS_pidfd_open, pid, 0)), POLLIN, 0 };
+    kill(pid, SIGKILL);
+    if (ended.fd >= 0) {
+        poll(&ended, 1, kMilliseconds);
+        close(ended.fd);
+    }
 }
 
 void endProcess(int status)
@@ -83,7 +102,10 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+    if (options.input >= 0)
+        posix_spawn_file_actions_adddup2(&files, options.input, 0);
+    else
+        posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_addopen(&files, 1, output.constData(), O_WRONLY | O_CREAT | O_APPEND, 0600);
     posix_spawn_file_actions_adddup2(&files, 1, 2);
     posix_spawn_file_actions_addclosefrom_np(&files, 3);     // what this program inherited is not for its children
@@ -143,7 +165,13 @@ std::optional<int> ChildProcess::waitForExit(double seconds) const
 void ChildProcess::terminate()
 {
     if (isRunning())
-        kill(m_state->ownSession ? -m_state->pid : m_state->pid, SIGTERM);
+        ::kill(m_state->ownSession ? -m_state->pid : m_state->pid, SIGTERM);
+}
+
+void ChildProcess::kill()
+{
+    if (isRunning())
+        ::kill(m_state->pid, SIGKILL);
 }
 
 }

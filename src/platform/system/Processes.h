@@ -15,8 +15,14 @@ namespace platform {
 // process is gone.
 QList<QByteArray> processFacts(pid_t pid);
 
+// Its arguments, each ended by a zero.
+QByteArray commandLine(pid_t pid);
+
 // Whether a process with that id exists. A child of ours that has ended does not count.
 bool processExists(pid_t pid);
+
+// Ends a process that no longer listens, and waits a moment until it is gone.
+void killProcess(pid_t pid);
 
 // Ends this process at once: what it printed is written out, its temporary folder is removed, and no other thread
 // is waited for.
@@ -28,6 +34,7 @@ public:
     struct Options {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         QString outputFile;     // receives output and errors, appended; empty: they are dropped
+        int input = -1;     // a descriptor that becomes its standard input
         bool ownSession = false;     // outlives this program and its terminal
     };
 
@@ -45,6 +52,7 @@ public:
 
     // Asks the child and all that it started to end (`ownSession` only), else the child alone.
     void terminate();
+    void kill();     // for one that no longer listens
 
 private:
     struct State;

@@ -30,7 +30,7 @@ double score(const QByteArray& text, const QByteArray& language)
     CLD2::ExtDetectLanguageSummary(text.constData(), int(text.size()), true, &hints, CLD2::kCLDFlagBestEffort, found,
         percent, density, nullptr, &bytes, &reliable);
     for (int place = 0; place < 3; ++place)
-        if (QByteArrayView(CLD2::LanguageCode(found[place])).first(2) == language)
+        if (QByteArray(CLD2::LanguageCode(found[place])).split('-').first() == language)
             return density[place] * percent[place];
     return 0;
 }

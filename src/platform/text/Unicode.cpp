@@ -45,7 +45,9 @@ struct Regex::Pattern {
     std::unique_ptr<icu::RegexMatcher> matcher(const icu::UnicodeString& text) const
     {
         UErrorCode status = U_ZERO_ERROR;
-        return std::unique_ptr<icu::RegexMatcher>(compiled->matcher(text, status));
+        std::unique_ptr<icu::RegexMatcher> made(compiled->matcher(text, status));
+        made->setStackLimit(0, status);     // at its limit a search in a long text would find nothing
+        return made;
     }
 };
 

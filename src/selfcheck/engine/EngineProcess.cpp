@@ -23,7 +23,7 @@ namespace {
 // Waits for its end when the signal ends it.
 void signalEngine(int signal)
 {
-    const std::optional<pid_t> engine = TTSClient::livePid(kSupportDir + "/tts_server.pid");
+    const std::optional<pid_t> engine = TTSClient::enginePid();
     if (!engine || kill(*engine, signal) != 0 || signal == SIGSTOP)
         return;
     platform::turnUntil([&] { return !platform::processExists(*engine); }, 5);
@@ -56,8 +56,10 @@ std::shared_ptr<Rendering> render(const QString& text)
 {
     const auto rendering = std::make_shared<Rendering>();
     platform::inBackground([=] {
-        const std::optional<TTSClient::Speech> speech = TTSClient::synthesize(text, "af_heart");
-        platform::onMain([=] { *rendering = { true, speech }; });
+        platform::onMain([rendering, answer = TTSClient::synthesize(text, "af_heart")] {
+            const auto* speech = std::get_if<TTSClient::Speech>(&answer);
+            *rendering = { true, speech ? std::optional(*speech) : std::nullopt };
+        });
     });
     return rendering;
 }

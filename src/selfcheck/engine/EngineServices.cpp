@@ -78,9 +78,11 @@ void speechReplies(FakeEngine& engine)
     };
     for (const auto& [name, reply, expected] : cases) {
         engine.speech = reply;
-        const auto speech = await([] { return TTSClient::synthesize("Hi there", "af_heart"); });
-        check(name, speech.has_value() == expected.has_value() && (!speech || speech->words.size() == *expected));
+        const auto answer = await([] { return TTSClient::synthesize("Hi there", "af_heart"); });
+        const auto* speech = std::get_if<TTSClient::Speech>(&answer);
+        check(name, (speech ? std::optional(speech->words.size()) : std::nullopt) == expected);
     }
+    check("a file of words is deleted once it is read", !QFile::exists(words));
 }
 
 void extras(FakeEngine& engine)

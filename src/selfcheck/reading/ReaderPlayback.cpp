@@ -3,59 +3,23 @@
 #include <thread>
 
 #include <QFile>
+#include <QScopedValueRollback>
 
 #include "foundation/Numbers.h"
 #include "platform/tasks/MainLoop.h"
 #include "reading/Reader.h"
 #include "reading/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
+#include "selfcheck/support/RecordedReading.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
 
 namespace {
 
-class Muted {
-public:
-    Muted() { Reader::testMute = true; }
-    ~Muted() { Reader::testMute = m_before; }
+using Indices = std::vector<size_t>;
 
-private:
-    const bool m_before = Reader::testMute;
-};
-
-// A reading by a system voice, without a sound, and what it reports.
-class Listened {
-public:
-    Listened(const QString& text, double speed)
-        : m_reader(text, "", speed, { { "en-US", Provider::Apple, "espeak.en-us" } })
-    {
-        m_reader.onSentence = [this](std::optional<TextRange> sentence) {
-            if (sentence)
-                begun.push_back(sentence->at);
-        };
-        m_reader.onWord = [this](std::optional<TextRange> word) {
-            if (word && (lit.empty() || lit.back() != *word))
-                lit.push_back(*word);
-        };
-        m_reader.onFinish = [this] { finished = true; };
-    }
-
-    Reader* operator->() { return &m_reader; }
-
-    bool finishes()
-    {
-        return platform::turnUntil([this] { return finished; }, 20);
-    }
-
-    std::vector<qsizetype> begun;
-    std::vector<TextRange> lit;
-    bool finished = false;
-
-private:
-    const Muted m_muted;
-    Reader m_reader;
-};
+const LanguagePref kSystemVoice { "en-US", Provider::Apple, "espeak.en-us" };
 
 }
 
@@ -65,7 +29,7 @@ void readerRenderStall()
 {
     const std::optional<QString> silence = RunSynthesizer::writeWAV({ 24000, std::vector<float>(9600) });
     check("reader stall: silent wav fixture", silence.has_value());
-    const Muted muted;
+    const QScopedValueRollback muted(Reader::testMute, true);
     const std::vector<LanguagePref> english { { "en-US", Provider::Kokoro, "af_heart" } };
     Reader reader({ { "One. ", 0, silence }, { "Two.", 5, silence } }, "af_heart", 1, english);
     int finished = 0;
@@ -95,7 +59,7 @@ void readerRenderStall()
 void readerChanges()
 {
     const QString text = "The first one is read twice. 🎉 The second is read once.";
-    Listened reading(text, 2);
+    RecordedReading reading(text, kSystemVoice, 2);
     reading->start();
     check("a system voice begins to read", platform::turnUntil([&] { return reading.lit.size() >= 3; }, 10));
     const QString firstAudio = reading->sentences()[0].audioPath.value_or(QString());
@@ -104,7 +68,7 @@ void readerChanges()
     reading->setSpeed(4);
     reading.lit.clear();
     check("a reading survives another voice and speed within a word", reading.finishes());
-    check("the sentence begins again, the next follows", reading.begun == std::vector<qsizetype> { 0, 0, 29 });
+    check("the sentence begins again, the next follows", reading.played == Indices { 0, 0, 1 });
     const bool isInOrder = std::ranges::is_sorted(reading.lit, {}, &TextRange::at);
     const QString last = reading.lit.empty() ? QString() : text.mid(reading.lit.back().at, reading.lit.back().length);
     check("its words are lit in order to the last", isInOrder && last.startsWith("once"), [&] { return last; });
@@ -112,7 +76,7 @@ void readerChanges()
 
 void readerControls()
 {
-    Listened reading("One. Two comes next. 셋. Four ends it.  ", 8);
+    RecordedReading reading("One. Two comes next. 셋. Four ends it.  ", kSystemVoice, 8);
     reading->start();
     reading->pause();
     platform::turnUntil([&] { return reading->sentences().back().audioPath.has_value(); }, 10);
@@ -123,13 +87,13 @@ void readerControls()
     check("skipping ends at the first sentence", reading->currentSentenceIndex() == 0 && !reading->isPlaying());
     reading->resume();
     check("a resumed reading goes on to the end", reading.finishes());
-    check("a sentence that nobody can read is passed over", reading.begun == std::vector<qsizetype> { 5, 0, 5, 24 },
-        [&] { return QString::number(reading.begun.size()); });
+    check("a sentence that nobody can read is passed over", reading.played == Indices { 1, 0, 1, 3 },
+        [&] { return QString::number(reading.played.size()); });
 }
 
 void readerStreams()
 {
-    Listened reading("", 8);
+    RecordedReading reading("", kSystemVoice, 8);
     int waits = 0;
     reading->onWaitingForText = [&] { ++waits; };
     reading->expectsMore = true;
@@ -137,9 +101,9 @@ void readerStreams()
     check("a reading without text waits for it", waits == 1 && !reading.finished);
     reading->extend({ { "One. ", 0 }, { "Two. ", 5 } });
     check("it begins where it was told to",
-        platform::turnUntil([&] { return waits == 2; }, 10) && reading.begun.front() == 5);
+        platform::turnUntil([&] { return waits == 2; }, 10) && reading.played.front() == 1);
     reading->extend({ { "Three.", 10 } });
-    check("it plays on by itself", platform::turnUntil([&] { return waits == 3; }, 10) && reading.begun.back() == 10);
+    check("it plays on by itself", platform::turnUntil([&] { return waits == 3; }, 10) && reading.played.back() == 2);
     reading->finishAppending();
     check("it ends when no more text comes", reading.finished);
 }

@@ -3,7 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include <QDir>
+#include <QStringList>
+#include <QTemporaryDir>
 
 #include "reading/Reader.h"
 
@@ -16,24 +17,31 @@ public:
         std::vector<Word> words;
     };
 
-    RecordedReading(const QString& text, const Prefs& prefs, const std::optional<QString>& readAs);
+    RecordedReading(const QString& text, const Prefs& prefs, const std::optional<QString>& readAs = std::nullopt);
+    RecordedReading(const QString& text, const LanguagePref& voice, double speed);
     ~RecordedReading();
 
-    // Returns when the reading has finished or reported an error, or the seconds have passed.
+    Reader* operator->() { return &m_reader; }
+    const std::vector<Sentence>& sentences() const { return m_reader.sentences(); }
+
+    // Starts it, and returns when it has finished or reported an error, or the seconds have passed.
     void play(double seconds);
 
-    const std::vector<Sentence>& sentences() const { return m_reader.sentences(); }
+    // Waits for its end, whatever it reports meanwhile.
+    bool finishes();
 
     std::vector<size_t> played;     // sentences in the order in which they began
     std::vector<Recording> recordings;
     int lostRecordings = 0;
     std::vector<TextRange> lit;     // words in the order in which they lit up
     std::optional<QString> error;
+    QStringList notes;
     bool finished = false;
 
 private:
     void sentenceBegins(const TextRange& range);
 
+    const bool m_wasMute;
     Reader m_reader;
-    QDir m_folder;
+    const QTemporaryDir m_folder;
 };

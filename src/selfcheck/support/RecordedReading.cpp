@@ -1,18 +1,29 @@
-#include "cli/RecordedReading.h"
+#include "selfcheck/support/RecordedReading.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QFile>
-#include <QUuid>
 
 #include "platform/system/Folders.h"
 
-RecordedReading::RecordedReading(const QString& text, const Prefs& prefs, const std::optional<QString>& readAs)
-    : m_reader(text, prefs.voice, prefs.speed, prefs.languages, readAs)
-    , m_folder(
-          platform::temporaryFolder() + "/quorvane-read-test-" + QUuid::createUuid().toString(QUuid::WithoutBraces))
+namespace {
+
+Prefs withOneVoice(const LanguagePref& voice, double speed)
 {
-    m_folder.mkpath(".");
+    Prefs prefs;
+    prefs.languages = { voice };
+    prefs.speed = speed;
+    return prefs;
+}
+
+}
+
+RecordedReading::RecordedReading(const QString& text, const Prefs& prefs, const std::optional<QString>& readAs)
+    : m_wasMute(std::exchange(Reader::testMute, true))
+    , m_reader(text, prefs.voice, prefs.speed, prefs.languages, readAs)
+    , m_folder(platform::temporaryFolder() + "/quorvane-read-test-XXXXXX")
+{
     m_reader.onSentence = [this](std::optional<TextRange> range) {
         if (range)
             sentenceBegins(*range);
@@ -23,18 +34,29 @@ RecordedReading::RecordedReading(const QString& text, const Prefs& prefs, const 
     };
     m_reader.onFinish = [this] { finished = true; };
     m_reader.onError = [this](const QString& message) { error = message; };
+    m_reader.onNote = [this](const QString& message) { notes += message; };
+}
+
+RecordedReading::RecordedReading(const QString& text, const LanguagePref& voice, double speed)
+    : RecordedReading(text, withOneVoice(voice, speed))
+{
 }
 
 RecordedReading::~RecordedReading()
 {
-    m_folder.removeRecursively();
+    Reader::testMute = m_wasMute;
 }
 
 void RecordedReading::play(double seconds)
 {
-    Reader::testMute = true;
     m_reader.start();
     platform::turnUntil([this] { return finished || error; }, seconds);
+}
+
+bool RecordedReading::finishes()
+{
+    constexpr double kPatience = 60;
+    return platform::turnUntil([this] { return finished; }, kPatience);
 }
 
 void RecordedReading::sentenceBegins(const TextRange& range)
