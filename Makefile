@@ -1,15 +1,18 @@
 # make run    builds the program and starts it; TEXT="…" is read aloud, ARGS="…" are further arguments
-# make test   builds it and runs every check
-# make install [PREFIX=…]
+# make test   builds it and runs every check; CHECKS="…" names some, SANITIZE=1 runs them under the sanitizers
+# make install [PREFIX=…], make uninstall [PREFIX=…]
 
 # One compiler for each core rather than each hyperthread: little slower, and the desktop stays usable.
 JOBS ?= $(shell echo $$(( ($$(nproc) + 1) / 2 )))
 PREFIX ?= $(if $(filter 0,$(shell id -u)),/usr/local,$(HOME)/.local)
 
+CHECKED := $(if $(SANITIZE),sanitize,development)
+CHECKS ?= $(if $(SANITIZE),suites)
+
 override TEXT := $(value TEXT)
 export TEXT
 
-.PHONY: build run test install format clean
+.PHONY: build run test install uninstall format clean
 
 build:
 	@scripts/dependencies build
@@ -22,8 +25,8 @@ test:
 	@scripts/dependencies build check
 	@scripts/layers
 	@scripts/texts
-	@scripts/build development $(JOBS)
-	@scripts/virtual-desktop scripts/check
+	@scripts/build $(CHECKED) $(JOBS) $(CONFIGURE)
+	@QUORVANE_BUILD=build$(if $(SANITIZE),-sanitize) scripts/virtual-desktop scripts/check $(CHECKS)
 
 install:
 	@scripts/dependencies build
@@ -31,9 +34,15 @@ install:
 	@cmake --install build-release >/dev/null
 	@echo "Quorvane is installed: start it from the menu, or as $(PREFIX)/bin/quorvane"
 
+uninstall:
+	@rm -rf "$(PREFIX)/share/quorvane"
+	@cd "$(PREFIX)" && rm -f bin/quorvane share/applications/com.quorvane.app.desktop \
+		share/icons/hicolor/scalable/apps/com.quorvane.app.svg
+	@echo "Quorvane is removed. Your settings, histories and downloaded models are kept; the README says where."
+
 format:
 	@scripts/dependencies format
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i
 
 clean:
-	rm -rf build build-release
+	rm -rf build build-release build-sanitize

@@ -1,8 +1,9 @@
-# The library "whisper": the system's where there is one, else built by scripts/whisper.
+# The library "whisper": built by scripts/whisper, or on request the system's, which lacks our patch.
 # Only its headers are needed to compile, so the build does not wait for the library before it links.
 
-find_package(whisper QUIET CONFIG)
-if(TARGET whisper)
+option(QUORVANE_SYSTEM_WHISPER "Use the installed whisper.cpp, whose threads do not give way to other programs" OFF)
+if(QUORVANE_SYSTEM_WHISPER)
+    find_package(whisper REQUIRED CONFIG)
     return()
 endif()
 
@@ -16,7 +17,7 @@ execute_process(COMMAND ${whisperScript} folder
 
 # The header stands for the folder of both, which lies in the user's cache and may be emptied at any time.
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS
-    ${PROJECT_SOURCE_DIR}/scripts/whisper ${whisperSources}/include/whisper.h)
+    ${PROJECT_SOURCE_DIR}/scripts/whisper ${PROJECT_SOURCE_DIR}/cmake/whisper-give-way.patch ${whisperSources}/include/whisper.h)
 
 set(whisperLibraries "")
 foreach(name whisper ggml ggml-cpu ggml-base)

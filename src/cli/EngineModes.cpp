@@ -63,7 +63,7 @@ QString route(const VoiceUpgrade& upgrade)
 {
     switch (upgrade.kind) {
     case VoiceUpgrade::Kind::System:
-        return "macOS steps";
+        return "system steps";
     case VoiceUpgrade::Kind::InApp:
         return "in-app (" + upgrade.extra + ")";
     case VoiceUpgrade::Kind::None:
@@ -156,7 +156,7 @@ int upgradeRoutes(const Arguments&)
         if (!voice)
             continue;
         const QStringList fields { language.name, language.code, voice->name, Providers::rawValue(voice->provider),
-            quality(*voice), language.offersMacOSUpgrade(*voice) ? "yes (macOS)" : "no",
+            quality(*voice), language.offersMacOSUpgrade(*voice) ? "yes (system)" : "no",
             route(language.upgrade(*voice)) };
         print(fields.join('\t'));
     }

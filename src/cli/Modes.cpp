@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "foundation/AppPaths.h"
-#include "selfcheck/support/UnitTests.h"
 
 namespace Modes {
 
@@ -93,14 +92,6 @@ Run find(const Arguments& arguments)
             return mode.run ? mode.run : missing;
     }
     return nullptr;
-}
-
-int unitTest(const Arguments& arguments)
-{
-    QStringList names;
-    while (const auto name = arguments.text("--unit-test", int(names.size()) + 1))
-        names += *name;
-    return UnitTests::run(names);
 }
 
 }

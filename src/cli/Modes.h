@@ -58,6 +58,7 @@ int transcribe(const Arguments& arguments);
 int detectLanguage(const Arguments& arguments);
 int compareHeard(const Arguments& arguments);
 
+// CheckModes.cpp
 int unitTest(const Arguments& arguments);
 
 }

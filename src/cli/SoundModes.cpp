@@ -127,7 +127,7 @@ EndSignalTest announcedEnding()
             AppleVoice::slowDeliveryHold * 1000);
         return chosen;
     }
-    std::puts("end:   didFinish alone, as on macOS 14 (QUORVANE_TEST_IGNORE_EOB=1, or nothing)");
+    std::puts("end:   didFinish alone (QUORVANE_TEST_IGNORE_EOB=1, or nothing)");
     return EndSignalTest::IgnoreEndBuffer;
 }
 
@@ -158,7 +158,7 @@ int appleVoiceTest(const Arguments& arguments)
     print("voice: " + voice);
     print("text:  " + text);
     const EndSignalTest ending = announcedEnding();
-    std::puts("       each against the same run ended by the end buffer, as on macOS 26\n");
+    std::puts("       each against the same run ended by the end buffer\n");
 
     int failed = 0;
     double normalDuration = 0;
@@ -179,7 +179,7 @@ int appleVoiceTest(const Arguments& arguments)
             normalDuration = endBuffer.audio()->duration();
         failed += compare(*endBuffer.audio(), *didFinish.audio(), speed, normalDuration);
     }
-    return finish(failed, "apple voice ok");
+    return finish(failed, "system voice ok");
 }
 
 int stitchTest(const Arguments&)

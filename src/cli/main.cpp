@@ -27,8 +27,8 @@ int main(int count, char** values)
         given += QString::fromLocal8Bit(values[index]);
     const Arguments arguments(given);
 
-    platform::savedFiles::onFailure = [](const QString& path) { Log::write("could not be saved: " + path); };
     platform::onVoiceTrouble = [](const QString& reason) { Log::write("system voice: " + reason); };
+    platform::savedFiles::onTrouble = [](const QString& trouble) { Log::write("settings: " + trouble); };
     chooseDisplay();
     const Modes::Run mode = Modes::find(arguments);
     if (!mode)

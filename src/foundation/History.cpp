@@ -1,18 +1,23 @@
 #include "foundation/History.h"
 
 #include <QJsonArray>
+#include <QJsonDocument>
 #include <QJsonObject>
 
 #include "foundation/AppPaths.h"
+#include "foundation/PrefsStore.h"
+#include "platform/system/SavedFiles.h"
 #include "platform/tasks/Notifications.h"
 #include "platform/text/Unicode.h"
 
+namespace savedFiles = platform::savedFiles;
+
 namespace {
 
-std::vector<HistoryItem> decoded(const QJsonValue& stored)
+std::vector<HistoryItem> decoded(const QJsonArray& stored)
 {
     std::vector<HistoryItem> items;
-    for (const QJsonValue& entry : stored.toArray()) {
+    for (const QJsonValue& entry : stored) {
         const HistoryItem item { QUuid::fromString(entry["id"].toString()), entry["text"].toString(),
             QDateTime::fromString(entry["date"].toString(), Qt::ISODateWithMs) };
         if (!item.id.isNull() && !item.text.isEmpty() && item.date.isValid())
@@ -30,6 +35,22 @@ QJsonArray encoded(const std::vector<HistoryItem>& items)
     return stored;
 }
 
+QByteArray serialised(const QJsonArray& list)
+{
+    return QJsonDocument(list).toJson(QJsonDocument::Compact);
+}
+
+// A list that stands among the defaults under this name moves there: it would make each change of theirs slow.
+QString fileFor(const QString& name)
+{
+    const QString file = PrefsStore::dir() + '/' + name + ".json";
+    if (const QJsonValue list = defaults().value(name); list.isArray()) {
+        savedFiles::write(file, serialised(list.toArray()));
+        defaults().remove(name);
+    }
+    return file;
+}
+
 }
 
 QString HistoryItem::preview() const
@@ -43,17 +64,20 @@ QString HistoryItem::preview() const
 
 HistoryStore& HistoryStore::of(HistoryKind kind)
 {
-    static HistoryStore& dictations = *new HistoryStore(defaults(), "dictationHistory", 20);
-    static HistoryStore& readings = *new HistoryStore(defaults(), "readingHistory", 10);
+    static HistoryStore& dictations = *new HistoryStore(fileFor("dictationHistory"), 20);
+    static HistoryStore& readings = *new HistoryStore(fileFor("readingHistory"), 10);
     return kind == HistoryKind::Dictations ? dictations : readings;
 }
 
-HistoryStore::HistoryStore(platform::Defaults& defaults, const QString& key, size_t limit)
-    : m_defaults(defaults)
-    , m_key(key)
+HistoryStore::HistoryStore(const QString& file, size_t limit)
+    : m_file(file)
     , m_limit(limit)
-    , m_items(decoded(defaults.value(key)))
 {
+    const QByteArray content = savedFiles::read(file).value_or(QByteArray());
+    const QJsonDocument stored = QJsonDocument::fromJson(content);
+    if (!stored.isArray())
+        savedFiles::keepDamaged(file, content);
+    m_items = decoded(stored.array());
 }
 
 void HistoryStore::add(const QString& added)
@@ -88,9 +112,6 @@ bool HistoryStore::isWithinLoopWindow(const QDateTime& inserted, const QDateTime
 
 void HistoryStore::save()
 {
-    if (m_items.empty())
-        m_defaults.remove(m_key);
-    else
-        m_defaults.set(m_key, encoded(m_items));
+    savedFiles::write(m_file, [items = m_items] { return serialised(encoded(items)); });     // they may be whole books
     platform::post(kDidChange, this);
 }

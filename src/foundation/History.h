@@ -1,13 +1,10 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include <QDateTime>
 #include <QString>
 #include <QUuid>
-
-#include "platform/system/Defaults.h"
 
 // One text that was dictated or read aloud.
 struct HistoryItem {
@@ -23,7 +20,7 @@ struct HistoryItem {
 
 enum class HistoryKind { Dictations = 0, Readings = 1 };
 
-// The last texts of a kind, newest first, kept in the user's defaults. Main thread only.
+// The last texts of a kind, newest first, kept in a file of their own. Main thread only.
 class HistoryStore {
 public:
     static HistoryStore& of(HistoryKind kind);
@@ -31,7 +28,7 @@ public:
     // Posted with the store as its sender, before the call that changed it returns.
     inline static const QString kDidChange = QStringLiteral("QuorvaneHistoryChanged");
 
-    HistoryStore(platform::Defaults& defaults, const QString& key, size_t limit);
+    HistoryStore(const QString& file, size_t limit);
 
     const std::vector<HistoryItem>& items() const { return m_items; }
     void add(const QString& text);
@@ -44,8 +41,7 @@ public:
 private:
     void save();
 
-    platform::Defaults& m_defaults;
-    QString m_key;
-    size_t m_limit;
+    const QString m_file;
+    const size_t m_limit;
     std::vector<HistoryItem> m_items;
 };

@@ -9,7 +9,6 @@
 #include <QJsonObject>
 
 #include "foundation/AppPaths.h"
-#include "foundation/Log.h"
 #include "foundation/Speeds.h"
 #include "foundation/SystemVoices.h"
 #include "platform/system/Folders.h"
@@ -30,23 +29,13 @@ std::mutex& fileMutex()
 }
 
 // Whether the file holds more than was read from it: it is no JSON object, or a list of it has a bad entry.
-bool isDamaged(const QByteArray& content, const QJsonDocument& document, const Prefs& read)
+bool isDamaged(const QJsonDocument& document, const Prefs& read)
 {
     if (!document.isObject())
-        return !content.trimmed().isEmpty();
+        return true;
     const auto holds = [&](const char* key) { return !document[QLatin1String(key)].toArray().isEmpty(); };
     return (read.languages.empty() && holds("languages"))
         || (read.vocabularyEntries.empty() && holds("vocabularyEntries"));
-}
-
-// A slip while editing the file must not cost the user's words and languages: its text is kept beside it.
-void keepDamaged(const QString& file, const QByteArray& content)
-{
-    const QString copy = file + ".damaged";
-    if (savedFiles::read(copy) == content)
-        return;
-    Log::write("settings: the file is damaged; its text is kept in " + copy);
-    savedFiles::write(copy, content);
 }
 
 QString repairedDictationLanguage(const QString& stored)
@@ -147,8 +136,8 @@ Prefs load(const QString& file)
     const std::optional<QByteArray> stored = savedFiles::read(file);
     const QJsonDocument document = QJsonDocument::fromJson(stored.value_or(QByteArray()));
     Prefs prefs = Prefs::fromJson(document.object());
-    if (stored && isDamaged(*stored, document, prefs))
-        keepDamaged(file, *stored);
+    if (stored && isDamaged(document, prefs))
+        savedFiles::keepDamaged(file, *stored);     // a slip while editing must not cost the user's words
     repairValues(prefs);
     bool mustLast = adoptVocabularyText(prefs);
     mustLast |= repairLanguages(prefs);

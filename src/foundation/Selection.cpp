@@ -65,9 +65,13 @@ Found selected()
     if (element && element->selectedText)
         return { element->selectedText, "told by the field" };
     const std::optional<QString> text = platform::selectedText(window->process, 0.1);
+    const bool isTerminal = platform::isTerminal(*window, element);
+    // Terminals keep offering a selection that they no longer show.
+    if (text && isTerminal && platform::copiedSinceSelecting(0.1))
+        return { {}, "the clipboard is newer" };
     if (text && !text->isEmpty())
         return { text, "the desktop's selection" };
-    if (platform::isTerminal(*window, element) || platform::holdsTerminals(window->process))
+    if (isTerminal || platform::holdsTerminals(window->process))
         return { {}, "Ctrl+C could end a program" };
     return copied(*window, deadline);
 }
@@ -77,6 +81,7 @@ Found selected()
 void Selection::follow()
 {
     platform::frontWindow();
+    Clipboard::general();
     platform::accessibility::follow();
 }
 

@@ -11,6 +11,7 @@ void sentenceEnds();
 void spokenAndShown();
 void prefsDecoding();
 void settingsFiles();
+void histories();
 void followAlong();
 void voices();
 void voicePicker();
@@ -42,6 +43,7 @@ void kokoroWords();
 void readContent();
 void updateIndicator();
 void statusItem();
+void litLetters();
 void haloWorking();
 void dictationClipboard();
 void enginePid();
@@ -68,6 +70,7 @@ inline constexpr Suite kInOrder[] = {
     { "spokenAndShown", spokenAndShown },
     { "prefsDecoding", prefsDecoding },
     { "settingsFiles", settingsFiles },
+    { "histories", histories },
     { "followAlong", followAlong },
     { "voices", voices },
     { "voicePicker", voicePicker },
@@ -99,6 +102,7 @@ inline constexpr Suite kInOrder[] = {
     { "readContent", readContent },
     { "updateIndicator", updateIndicator },
     { "statusItem", statusItem },
+    { "litLetters", litLetters },
     { "haloWorking", haloWorking },
     { "dictationClipboard", dictationClipboard },
     { "enginePid", enginePid },

@@ -6,6 +6,7 @@
 #include <QApplication>
 
 #include "foundation/AppPaths.h"
+#include "foundation/Log.h"
 #include "panel/look/AppIcon.h"
 #include "panel/look/ControlStyle.h"
 #include "platform/system/SingleInstance.h"
@@ -33,7 +34,9 @@ int runApplication(int argc, char** argv)
 
     AppDelegate delegate;
     platform::onTermination([&] { delegate.quit(); });
-    instance->listen([&](const QByteArray& message) { delegate.begin(StartArguments::fromMessage(message)); });
+    const auto handedOver = [&](const QByteArray& message) { delegate.begin(StartArguments::fromMessage(message)); };
+    if (const auto failure = instance->listen(handedOver))
+        Log::write("app: later starts cannot hand over to this one: " + *failure);
     platform::onMain([&] { delegate.launch(start); });
     return QApplication::exec();
 }

@@ -17,10 +17,10 @@ Header header(const Facts& facts)
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
-    if (facts.program.accessibilityProblem && facts.program.needsMicrophone)
-        return { Status::Attention, L("Almost ready"), L("Two permissions left") };
+    if (facts.cannotSave)
+        return { Status::Attention, L("Needs attention"), L("Settings cannot be saved. Is the disk full?") };
     if (facts.program.accessibilityProblem)
-        return { Status::Attention, L("Almost ready"), L(*facts.program.accessibilityProblem) };
+        return { Status::Attention, L("Needs attention") };     // its reason has a row of its own
     if (facts.program.needsMicrophone)
         return { Status::Attention, L("Almost ready"), L("One permission left") };
     if (!facts.program.shortcutWorks)
@@ -55,10 +55,11 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.dictationEnabled = prefs.dictationEnabled && facts.dictationExists;
     if (!state.dictationEnabled)
         state.dictateNote = L("Off");
-    if (state.needsAccessibility) {
-        state.readNote = L("Needs Accessibility");
+    if (facts.program.accessibilityProblem) {
+        state.accessibilityReason = L(*facts.program.accessibilityProblem);
+        state.readNote = L("Needs X11");
         if (state.dictationEnabled)
-            state.dictateNote = L("Needs Accessibility");
+            state.dictateNote = L("Needs X11");
     }
     state.recents = HistoryStore::of(HistoryKind::Readings).items();
     state.dictations = HistoryStore::of(HistoryKind::Dictations).items();

@@ -15,6 +15,7 @@ struct Facts {
     std::optional<QString> statusLine;
     bool dictationWarm = false;
     bool dictationExists = false;
+    bool cannotSave = false;
     ProgramState program;
 };
 

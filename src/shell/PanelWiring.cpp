@@ -14,6 +14,7 @@
 #include "panel/home/HomeView.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "platform/desktop/Clipboard.h"
+#include "platform/system/SavedFiles.h"
 #include "shell/FrameText.h"
 #include "shell/HomeCard.h"
 
@@ -67,6 +68,7 @@ void PanelWiring::followSettings()
         m_state.observe(refresh),
         platform::observe(kVoiceCatalogChanged, refresh),
         platform::observe(kEngineStateChanged, refresh),
+        platform::observe(platform::savedFiles::kFailingChanged, refresh),
         platform::observe(HistoryStore::kDidChange, refresh),
     };
 }
@@ -154,6 +156,7 @@ void PanelWiring::refreshHome()
                                    .dictation = supervisor.dictation(),
                                    .installProgress = supervisor.installProgress(),
                                    .statusLine = supervisor.statusLine(),
+                                   .cannotSave = platform::savedFiles::isFailing(),
                                    .program = *m_state },
         *m_settings));
     home.setVoices(m_settings->languages.front().voice);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/Log.h"
 #include "foundation/Selection.h"
 #include "foundation/Tell.h"
 
@@ -37,6 +38,7 @@ void ReadShortcut::start()
     Selection::follow();
     m_observations = {
         m_state.follow([this] { install(); }, &ProgramState::accessibilityProblem),
+        platform::observe(platform::kKeyboardLayoutChanged, [this] { install(); }),
         m_settings.observe([this] { settingChanged(); }, &Prefs::readShortcut),
     };
 }
@@ -62,10 +64,13 @@ void ReadShortcut::install()
         isOursToChoose && SystemShortcuts::claims(wanted) ? firstFree() : std::nullopt;
     m_hotkey.setCombo(other.value_or(wanted));
     const bool works = m_hotkey.install();
-    if (!works || !other)
-        return report(works ? std::nullopt : std::optional(usedBySystem(wanted)));
-    m_settings.set(&Prefs::readShortcut, *other);
-    report(L("%1$@ is used by the system. Reading aloud now uses %2$@.", wanted.displayLabel(), other->displayLabel()));
+    if (works && other) {
+        m_settings.set(&Prefs::readShortcut, *other);
+        report(L(
+            "%1$@ is used by the system. Reading aloud now uses %2$@.", wanted.displayLabel(), other->displayLabel()));
+    } else {
+        report(works ? std::nullopt : std::optional(usedBySystem(wanted)));
+    }
 }
 
 void ReadShortcut::settingChanged()
@@ -78,8 +83,6 @@ void ReadShortcut::settingChanged()
     const bool isTaken = m_hotkey.setCombo(wanted) && m_hotkey.install();
     report(isTaken || m_state->accessibilityProblem ? std::nullopt : std::optional(usedBySystem(wanted)));
     m_settings.set(&Prefs::readShortcut, m_hotkey.combo());
-    if (m_isResting)
-        m_hotkey.uninstall();
 }
 
 void ReadShortcut::report(const std::optional<QString>& note)
@@ -88,4 +91,8 @@ void ReadShortcut::report(const std::optional<QString>& note)
         state.shortcutWorks = m_hotkey.isActive();
         state.shortcutNote = note;
     });
+    Log::write(
+        (m_hotkey.isActive() ? "hotkey: reading with " : "hotkey: cannot take ") + m_hotkey.combo().displayLabel());
+    if (m_isResting)
+        m_hotkey.uninstall();
 }

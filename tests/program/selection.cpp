@@ -114,6 +114,7 @@ void ownWindowsArePassedOver()
 {
     const Editor editor({}, false);
     QWidget panel;
+    platform::passOver(panel);
     panel.show();
     panel.activateWindow();
     UnitTests::check("a window of our own comes to the front", turnUntil([&] { return panel.isActiveWindow(); }, 5));

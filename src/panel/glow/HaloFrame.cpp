@@ -160,16 +160,28 @@ void HaloFrame::paint(QPainter& painter, double width, const QRectF& area) const
     }
 }
 
+QRect HaloFrame::solidBar(double width) const
+{
+    const int height = wave ? 4 + int(10 * std::sqrt(std::clamp(wave->level, 0.0, 1.0))) : 4;
+    return { 0, int(kHeight) - height, int(width), height };
+}
+
 QRegion HaloFrame::solidShape(double width) const
 {
-    constexpr int kStep = 4;
-    QPolygonF ridge { QPointF(width, kHeight), QPointF(0, kHeight) };
-    for (double x = 0; x <= width; x += kStep) {
-        const double height = wave ? 0.3 * waveHeight(x / width, *wave) : 5 * std::sqrt(std::sin(pi * x / width));
-        ridge.append({ x, kHeight - height });
-    }
-    QRegion shape(ridge.toPolygon());
+    QRegion shape(solidBar(width));
     if (indicator == HaloWorkingStyle::Spinner)
         shape += QRegion(indicatorRect(width).toRect(), QRegion::Ellipse);
     return shape;
+}
+
+void HaloFrame::paintSolid(QPainter& painter, double width) const
+{
+    const QColor ink = tint.resolved(Appearance::Light);
+    painter.fillRect(solidBar(width), ink);
+    if (indicator == HaloWorkingStyle::Sweep) {
+        painter.fillRect(indicatorRect(width), ink.lighter(160));
+    } else if (indicator == HaloWorkingStyle::Spinner) {
+        painter.fillRect(indicatorRect(width), kHighlightInk.resolved(Appearance::Light));
+        paintChip(painter, indicatorRect(width), at);
+    }
 }

@@ -33,8 +33,10 @@ struct HaloFrame {
     void paint(QPainter& painter, double width, const QRectF& area) const;
     void paint(QPainter& painter, double width) const { paint(painter, width, QRectF(0, 0, width, kHeight)); }
 
-    // What is left of it on a desktop that shows no transparency: a low ridge and the chip.
+    // What is left of it on a desktop that shows no transparency: a plain bar along the edge, and the chip.
+    QRect solidBar(double width) const;
     QRegion solidShape(double width) const;
+    void paintSolid(QPainter& painter, double width) const;
 
     // Where the indicator is drawn.
     QRectF indicatorRect(double width) const;

@@ -38,7 +38,7 @@ public:
         m_frame = frame;
         if (m_solid)
             setMask(m_frame.solidShape(width()));
-        update(sameLight ? indicators.toAlignedRect() : rect());
+        update(sameLight && !m_solid ? indicators.toAlignedRect() : rect());
     }
 
 protected:
@@ -54,11 +54,10 @@ protected:
     void paintEvent(QPaintEvent* event) override
     {
         QPainter painter(this);
-        if (m_solid) {
-            const QRect ridge = rect().adjusted(0, height() - int(HaloFrame::kChipBottom), 0, 0);
-            painter.fillRect(ridge, m_frame.tint.withAlpha(m_frame.opacity).resolved(Appearance::Light));
-        }
-        m_frame.paint(painter, width(), event->rect());
+        if (m_solid)
+            m_frame.paintSolid(painter, width());
+        else
+            m_frame.paint(painter, width(), event->rect());
     }
 
 private:

@@ -18,6 +18,7 @@ struct HomeState {
     bool installing = false;
     std::optional<QString> installDetail;     // none: the usual sentence
     bool needsAccessibility = false;
+    std::optional<QString> accessibilityReason;     // why it cannot be granted; stands in place of the button
     bool needsMicrophone = false;
     QString dictateHint = L("Hold right ⌥");
     QString readHint = L("Double-tap right ⌥");

@@ -1,6 +1,7 @@
 #include "panel/home/HomeView.h"
 
 #include <QBoxLayout>
+#include <QShortcut>
 
 #include "foundation/Speeds.h"
 #include "foundation/Tell.h"
@@ -39,6 +40,7 @@ HomeView::HomeView(QWidget* parent)
     , m_update(updateRow())
     , m_installNote(new WrappingLabel({}, { .size = 11.5 }, Paper::body))
     , m_accessibility(grantRow("lock.shield", L("Accessibility"), Permission::Accessibility))
+    , m_accessibilityReason(new WrappingLabel({}, { .size = 12.5 }, Paper::head))
     , m_microphone(grantRow("mic.slash", L("Microphone"), Permission::Microphone))
     , m_dictate(new ActionTile({ "mic", 15 }, L("Dictate")))
     , m_readAloud(new ActionTile({ "speaker.wave.2", 15 }, L("Read aloud")))
@@ -61,6 +63,7 @@ void HomeView::build()
     m_statusTitle->setYields(true);
 
     connect(m_settings, &QPushButton::clicked, this, [this] { tell(onSettings); });
+    new QShortcut(QKeySequence(Qt::CTRL | Qt::Key_Q), this, [this] { tell(onQuit); });     // a desktop may have no tray
     m_dictations->onChoose = [this](const QString& text) { tell(onCopy, text); };
     m_dictations->onClear = [this] { tell(onClearHistory, HistoryKind::Dictations); };
     m_readings->onChoose = [this](const QString& text) { tell(onReplay, text); };
@@ -88,7 +91,8 @@ void HomeView::build()
     tiles->addWidget(m_dictate, 1);
     tiles->addWidget(m_readAloud, 1);
     auto* rows = withMargins(new QVBoxLayout, 14, 0, 14, 10, 8);
-    for (QWidget* row : { m_update, static_cast<QWidget*>(m_installNote), m_accessibility, m_microphone })
+    for (QWidget* row : std::initializer_list<QWidget*> {
+             m_update, m_installNote, m_accessibility, m_accessibilityReason, m_microphone })
         rows->addWidget(row);
     rows->addLayout(tiles);
 
@@ -169,7 +173,8 @@ void HomeView::apply(const HomeState& state)
     m_installNote->setText(state.installDetail.value_or(
         L("Downloading the voice and speech models. This happens once and takes a few minutes.")));
     m_installNote->setVisible(state.installing);
-    m_accessibility->setVisible(state.needsAccessibility);
+    m_accessibility->setVisible(state.needsAccessibility && !state.accessibilityReason);
+    showText(*m_accessibilityReason, state.accessibilityReason);
     m_microphone->setVisible(state.needsMicrophone);
     m_dictate->setHint(state.dictateHint, state.dictateNote);
     m_readAloud->setHint(state.readHint, state.readNote);

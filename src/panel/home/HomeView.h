@@ -59,6 +59,7 @@ private:
     QWidget* m_update;
     Label* m_installNote;
     QWidget* m_accessibility;
+    Label* m_accessibilityReason;
     QWidget* m_microphone;
     ActionTile* m_dictate;
     ActionTile* m_readAloud;

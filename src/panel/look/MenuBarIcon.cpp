@@ -12,6 +12,19 @@ constexpr double kGap = kUnits * 0.07;     // that is cleared around it
 constexpr double kExtraWidth = 5 * 1.9;
 constexpr double kHalfStrength = 0.5;
 
+// Qt combines paths as polygons whose edges are about one unit long, so they are combined enlarged.
+QPainterPath combined(
+    const QPainterPath& first, QPainterPath (QPainterPath::*how)(const QPainterPath&) const, const QPainterPath& second)
+{
+    const QTransform enlarged = QTransform::fromScale(16, 16);
+    return enlarged.inverted().map((enlarged.map(first).*how)(enlarged.map(second)));
+}
+
+QPainterPath without(const QPainterPath& shape, const QPainterPath& cutOut)
+{
+    return combined(shape, &QPainterPath::subtracted, cutOut);
+}
+
 QPainterPath mark()
 {
     QPainterPath circle;
@@ -21,20 +34,24 @@ QPainterPath mark()
     tail.lineTo(2.3, 12.1);
     tail.cubicTo(3.9, 11.3, 4.8, 10.4, 5, 9.2);
     tail.closeSubpath();
-    return circle.united(tail);
+    return combined(circle, &QPainterPath::united, tail);
 }
 
 QPainterPath quotationMarks()
 {
-    return mark().united(mark().translated(7.4, 0));
+    static const QPainterPath marks = [] {
+        QPainterPath both = mark();
+        both.addPath(both.translated(7.4, 0));
+        return both;
+    }();
+    return marks;
 }
 
 QPainterPath tile()
 {
     QPainterPath square;
     square.addRoundedRect(QRectF(0.5, 0.5, 17, 17), 4.5, 4.5);
-    return square.subtracted(
-        QTransform().translate(9, 9).scale(0.8, 0.8).translate(-8.45, -8.65).map(quotationMarks()));
+    return without(square, QTransform().translate(9, 9).scale(0.8, 0.8).translate(-8.45, -8.65).map(quotationMarks()));
 }
 
 QPainterPath disc(const QPointF& center, double radius)
@@ -65,7 +82,7 @@ QPainterPath exclamation()
 QPainterPath sign(const QPointF& center, double diameter, const QPainterPath& cutOut)
 {
     const QTransform place = QTransform().translate(center.x(), center.y()).scale(diameter / 10, diameter / 10);
-    return disc(center, diameter / 2).subtracted(place.map(cutOut));
+    return without(disc(center, diameter / 2), place.map(cutOut));
 }
 
 QImage canvas(const QSizeF& size, double scale)
@@ -111,7 +128,7 @@ QImage MenuBarIcon::image(double scale, const QColor& ink, Appearance appearance
         return image;
     }
     const QPointF center(kUnits + kExtraWidth - kDisc / 2, kDisc / 2);
-    painter.fillPath(quotationMarks().subtracted(disc(center, kDisc / 2 + kGap)), ink);
+    painter.fillPath(without(quotationMarks(), disc(center, kDisc / 2 + kGap)), ink);
     if (m_alert)
         painter.fillPath(sign(center, kDisc, exclamation()), SystemColor::kOrange.resolved(appearance));
     else

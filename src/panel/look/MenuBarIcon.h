@@ -24,6 +24,8 @@ public:
     // The sign for something that needs attention, alone.
     static QImage alertDisc(double size, double scale, Appearance appearance);
 
+    bool operator==(const MenuBarIcon&) const = default;
+
 private:
     double m_size;
     MenuBarState m_state;

@@ -10,7 +10,6 @@
 #include <QScrollBar>
 
 #include "foundation/Tell.h"
-#include "panel/controls/SlimScrollBar.h"
 #include "panel/look/Appearances.h"
 #include "panel/reader/ReadingTextAccess.h"
 #include "panel/reader/TextLayout.h"
@@ -41,7 +40,6 @@ ReadingTextView::ReadingTextView(QWidget* parent)
     , m_layout(std::make_unique<TextLayout>(AttributedText(), Appearance::Light))
     , m_motion(*this)
 {
-    setVerticalScrollBar(new SlimScrollBar);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);     // text must not wrap anew when the scroller comes

@@ -45,4 +45,7 @@ private:
 // The text selected last on this desktop, when a window of the process `owner` selected it.
 std::optional<QString> selectedText(pid_t owner, double seconds);
 
+// Whether something was copied to the user's clipboard after that text was selected.
+bool copiedSinceSelecting(double seconds);
+
 }

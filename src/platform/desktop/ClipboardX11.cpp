@@ -48,6 +48,7 @@ public:
 
     std::optional<QString> text();
     ClipboardContent content();
+    std::optional<uint32_t> takenAt();     // by the server's clock
 
 private:
     struct Part {
@@ -94,6 +95,14 @@ ClipboardContent Talk::content()
     }
     content.isWhole = !isLate();
     return content;
+}
+
+std::optional<uint32_t> Talk::takenAt()
+{
+    const QByteArray time = ask("TIMESTAMP", 32).value_or(QByteArray());
+    if (size_t(time.size()) < sizeof(long))
+        return std::nullopt;
+    return uint32_t(*reinterpret_cast<const long*>(time.data()));
 }
 
 std::optional<QByteArray> Talk::ask(const char* target, int bits)
@@ -160,7 +169,15 @@ public:
     void setContent(const ClipboardContent& content) override;
     int64_t changeCount() const override;
 
+    std::optional<uint32_t> writtenAt(double seconds) const;     // by the server's clock
+
 private:
+    struct Changes {
+        int64_t count = 0;
+        std::optional<uint32_t> lastAt;
+    };
+    const Changes& changes() const;
+
     // What this program offers itself; it cannot answer while it asks.
     const QMimeData* ownData() const;
 
@@ -209,17 +226,33 @@ void ClipboardX11::setContent(const ClipboardContent& content)
     QGuiApplication::clipboard()->setMimeData(data, m_mode);
 }
 
-int64_t ClipboardX11::changeCount() const
+const ClipboardX11::Changes& ClipboardX11::changes() const
 {
-    static std::map<Atom, int64_t> counts;     // the clipboards share their connection
+    static std::map<Atom, Changes> bySelection;     // the clipboards share their connection
     XSync(connection(), False);
     while (XPending(connection())) {
         XEvent event;
         XNextEvent(connection(), &event);
-        if (event.type == m_changed)
-            ++counts[reinterpret_cast<const XFixesSelectionNotifyEvent&>(event).selection];
+        if (event.type != m_changed)
+            continue;
+        const auto& change = reinterpret_cast<const XFixesSelectionNotifyEvent&>(event);
+        ++bySelection[change.selection].count;
+        bySelection[change.selection].lastAt = uint32_t(change.timestamp);
     }
-    return counts[m_selection];
+    return bySelection[m_selection];
+}
+
+int64_t ClipboardX11::changeCount() const
+{
+    return changes().count;
+}
+
+std::optional<uint32_t> ClipboardX11::writtenAt(double seconds) const
+{
+    if (!XGetSelectionOwner(connection(), m_selection))
+        return std::nullopt;
+    const std::optional<uint32_t> seen = changes().lastAt;
+    return seen || ownData() ? seen : Talk(connection(), m_selection, seconds).takenAt();
 }
 
 const QMimeData* ClipboardX11::ownData() const
@@ -255,6 +288,15 @@ std::optional<QString> selectedText(pid_t owner, double seconds)
     if (!selected || x11::processOf(selected) != owner)
         return std::nullopt;
     return Talk(connection(), XA_PRIMARY, seconds).text();
+}
+
+bool copiedSinceSelecting(double seconds)
+{
+    if (!connection())
+        return false;
+    const auto selected = Talk(connection(), XA_PRIMARY, seconds / 2).takenAt();
+    const auto copied = static_cast<const ClipboardX11&>(Clipboard::general()).writtenAt(seconds / 2);
+    return selected && copied && int32_t(*copied - *selected) > 0;     // the clock starts anew after 49 days
 }
 
 }

@@ -7,7 +7,7 @@ class QWidget;
 // The desktop around the program's windows. Main thread only.
 namespace platform::desktop {
 
-// Whether there is one. May be asked before the application is made.
+// Whether there is one that answers. May be asked before the application is made.
 bool isPresent();
 
 // Wishes to the window manager. They hold for a window not yet shown, too.

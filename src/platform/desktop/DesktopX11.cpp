@@ -58,7 +58,9 @@ private:
 
 bool isPresent()
 {
-    return !qEnvironmentVariableIsEmpty("DISPLAY");
+    // Kept open: a server whose last client leaves may start anew.
+    static const Display* const answering = qEnvironmentVariableIsEmpty("DISPLAY") ? nullptr : XOpenDisplay(nullptr);
+    return answering != nullptr;
 }
 
 void keepAbove(QWidget& window, bool above)

@@ -6,7 +6,9 @@
 #include "platform/keys/KeyEvents.h"
 #include "platform/keys/KeyTable.h"
 #include "platform/keys/KeyTableX11.h"
+#include "platform/keys/KeyboardLayoutX11.h"
 #include "platform/keys/SpareKeysX11.h"
+#include "platform/tasks/Notifications.h"
 #include "platform/tasks/SerialQueue.h"
 #include "platform/text/UserText.h"
 
@@ -78,7 +80,16 @@ private:
         const KeyStroke* stroke;     // none for keys moved only to make way
     };
 
+    // A shortcut is given back at the key where it was taken, whatever the layout is by then.
+    struct Grab {
+        Shortcut shortcut;
+        int code;
+        std::vector<XIGrabModifiers> states;
+    };
+
     void start();
+    bool readLayout();
+    void mappingChanged(XMappingEvent& event);
     void readEvents();
     void catchUp();
     void rawEvent(const XIRawEvent& event);
@@ -92,7 +103,6 @@ private:
     void press(const std::vector<SpareKeysX11::Key>& keys);
     void keepMenusShut(int code);
     void giveBackSpareKeysSoon();
-    int codeWriting(int64_t keyCode) const;
     uint64_t heldFlags() const;
     std::vector<XIGrabModifiers> grabbedStates(const Shortcut& shortcut) const;
 
@@ -108,6 +118,8 @@ private:
     std::optional<Shortcut> m_voiceGrab;
     SpareKeysX11 m_spareKeys;
     std::atomic<bool> m_hasSpareKeys = false;
+    x11::KeyboardLayout m_layout;
+    std::vector<Grab> m_grabs;
 };
 
 void KeyEventsX11::start()
@@ -138,11 +150,27 @@ void KeyEventsX11::start()
     for (size_t code = 0; code < m_held.size(); ++code)
         m_held[code] = down[code / 8] >> (code % 8) & 1;
 
+    readLayout();
     m_isUsable = true;
     thread().watch(ConnectionNumber(m_display), [this] {
         readEvents();
         return !isLost;
     });
+}
+
+// Whether it has changed.
+bool KeyEventsX11::readLayout()
+{
+    const x11::KeyboardLayout layout = x11::KeyboardLayout::of(m_display);
+    placeLetters(layout.letters);
+    return std::exchange(m_layout, layout) != layout;
+}
+
+void KeyEventsX11::mappingChanged(XMappingEvent& event)
+{
+    XRefreshKeyboardMapping(&event);
+    if (readLayout())
+        onMain([] { platform::post(kKeyboardLayoutChanged); });
 }
 
 void KeyEventsX11::readEvents()
@@ -151,7 +179,7 @@ void KeyEventsX11::readEvents()
         XEvent event;
         XNextEvent(m_display, &event);
         if (event.type == MappingNotify)
-            XRefreshKeyboardMapping(&event.xmapping);
+            mappingChanged(event.xmapping);
         else if (event.type == KeyPress)
             shortcutPressed(event.xkey);
         else if (event.type == KeyRelease)     // until a shortcut's key is up, in place of raw events
@@ -252,7 +280,7 @@ bool KeyEventsX11::grab(const Shortcut& shortcut)
 {
     std::vector<XIGrabModifiers> states = grabbedStates(shortcut);
     const int code = x11::codeOf(shortcut.keyCode), count = int(states.size());
-    if (!code || states.empty())
+    if (!code || states.empty() || m_layout.switches(shortcut.flags))
         return false;
     const Window root = DefaultRootWindow(m_display);
 
@@ -266,6 +294,7 @@ bool KeyEventsX11::grab(const Shortcut& shortcut)
 
     XSync(m_display, False);
     errors = 0;
+    m_grabs.push_back({ shortcut, code, states });
     for (const XIGrabModifiers& state : states)
         XGrabKey(m_display, code, unsigned(state.modifiers), root, False, GrabModeAsync, GrabModeAsync);
     catchUp();
@@ -276,8 +305,12 @@ bool KeyEventsX11::grab(const Shortcut& shortcut)
 
 void KeyEventsX11::ungrab(const Shortcut& shortcut)
 {
-    for (const XIGrabModifiers& state : grabbedStates(shortcut))
-        XUngrabKey(m_display, x11::codeOf(shortcut.keyCode), unsigned(state.modifiers), DefaultRootWindow(m_display));
+    const auto grab = std::ranges::find(m_grabs, shortcut, &Grab::shortcut);
+    if (grab == m_grabs.end())
+        return;
+    for (const XIGrabModifiers& state : grab->states)
+        XUngrabKey(m_display, grab->code, unsigned(state.modifiers), DefaultRootWindow(m_display));
+    m_grabs.erase(grab);
     catchUp();
 }
 
@@ -311,7 +344,7 @@ void KeyEventsX11::keepMenusShut(int code)
 bool KeyEventsX11::post(const KeyStroke& stroke)
 {
     const auto& [keyCode, flags] = stroke.shortcut;
-    const int code = codeWriting(keyCode);
+    const int code = x11::codeOf(keyCode);
     if (!code)
         return false;
     Keys modifiers;
@@ -431,19 +464,6 @@ void KeyEventsX11::move(int code, bool down, const KeyStroke* stroke)
 {
     m_moved.push_back({ XNextRequest(m_display), code, stroke });
     XTestFakeKeyEvent(m_display, unsigned(code), down, CurrentTime);
-}
-
-// Letters are looked for where the user's layout has them: on the active one, then on the others.
-int KeyEventsX11::codeWriting(int64_t keyCode) const
-{
-    XkbStateRec state {};
-    XkbGetState(m_display, XkbUseCoreKbd, &state);
-    if (const KeySym wanted = KeySym(letter(keyCode)))
-        for (const unsigned group : { unsigned(state.group), 0U, 1U, 2U, 3U })
-            for (int code = x11::kFirstCode; code < 256; ++code)
-                if (XkbKeycodeToKeysym(m_display, KeyCode(code), group, 0) == wanted)
-                    return code;
-    return x11::codeOf(keyCode);
 }
 
 uint64_t KeyEventsX11::heldFlags() const

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <mutex>
 #include <string_view>
+#include <vector>
 
 #include <linux/input-event-codes.h>
 
@@ -133,18 +135,45 @@ constexpr Key kKeys[] = {
     { 126, KEY_UP },
 };
 
+struct Table {
+    std::mutex mutex;
+    std::vector<Key> keys { std::begin(kKeys), std::end(kKeys) };
+};
+
+Table& table()
+{
+    static Table& one = *new Table;
+    return one;
+}
+
 }
 
 std::optional<int64_t> virtualKey(uint32_t inputCode)
 {
-    const auto* const key = std::ranges::find(kKeys, inputCode, &Key::inputCode);
-    return key == std::end(kKeys) ? std::nullopt : std::optional(key->virtualKey);
+    const std::lock_guard lock(table().mutex);
+    const auto key = std::ranges::find(table().keys, inputCode, &Key::inputCode);
+    return key == table().keys.end() ? std::nullopt : std::optional(key->virtualKey);
 }
 
 std::optional<uint32_t> inputCode(int64_t virtualKey)
 {
-    const auto* const key = std::ranges::find(kKeys, virtualKey, &Key::virtualKey);
-    return key == std::end(kKeys) ? std::nullopt : std::optional(key->inputCode);
+    const std::lock_guard lock(table().mutex);
+    const auto key = std::ranges::find(table().keys, virtualKey, &Key::virtualKey);
+    return key == table().keys.end() ? std::nullopt : std::optional(key->inputCode);
+}
+
+void placeLetters(const std::map<char, uint32_t>& inputCodes)
+{
+    std::vector keys(std::begin(kKeys), std::end(kKeys));
+    for (Key& key : keys) {
+        const auto place = inputCodes.find(letter(key.virtualKey));
+        if (place == inputCodes.end())
+            continue;
+        if (const auto displaced = std::ranges::find(keys, place->second, &Key::inputCode); displaced != keys.end())
+            std::swap(key.inputCode, displaced->inputCode);
+    }
+    const std::lock_guard lock(table().mutex);
+    table().keys = std::move(keys);
 }
 
 char letter(int64_t virtualKey)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 
 #include "platform/keys/Keys.h"
@@ -10,6 +11,10 @@ namespace platform {
 
 std::optional<int64_t> virtualKey(uint32_t inputCode);
 std::optional<uint32_t> inputCode(int64_t virtualKey);
+
+// Tells the table which keys write the letters, in lower case, in the user's layout. The keys that the letters leave take
+// the codes of those that they displace, so that the table stays one to one. Any thread, like the two above.
+void placeLetters(const std::map<char, uint32_t>& inputCodes);
 
 // The letter that this key writes on a Latin keyboard, in lower case; 0 for all other keys.
 char letter(int64_t virtualKey);

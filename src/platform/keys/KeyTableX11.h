@@ -24,7 +24,7 @@ inline constexpr Modifier kModifiers[] = {
 
 inline constexpr int kFirstCode = 8;     // no key has it, and it writes nothing
 
-int codeOf(int64_t virtualKey);     // by the key's place; 0 when it has none
+int codeOf(int64_t virtualKey);     // 0 when it has none
 int64_t virtualKeyOf(int code);     // or kUnknownKey
 
 uint64_t flagsOf(Display* display, unsigned state);

@@ -11,6 +11,9 @@
 
 namespace platform {
 
+// Posted (platform/tasks/Notifications.h) on the main thread when shortcuts lie on other keys: they are to be taken anew.
+inline const QString kKeyboardLayoutChanged = QStringLiteral("keys.layoutChanged");
+
 // A key with exactly these modifiers (KeyFlag), whatever Caps Lock and Num Lock do.
 struct Shortcut {
     int64_t keyCode = 0;

@@ -12,8 +12,12 @@ namespace {
 // None when there is no file, or one that cannot be read.
 std::optional<QJsonObject> read(const QString& path)
 {
-    const QJsonDocument stored = QJsonDocument::fromJson(savedFiles::read(path).value_or(QByteArray()));
-    return stored.isObject() ? std::optional(stored.object()) : std::nullopt;
+    const QByteArray content = savedFiles::read(path).value_or(QByteArray());
+    const QJsonDocument stored = QJsonDocument::fromJson(content);
+    if (stored.isObject())
+        return stored.object();
+    savedFiles::keepDamaged(path, content);
+    return std::nullopt;
 }
 
 }

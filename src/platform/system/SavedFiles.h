@@ -16,8 +16,18 @@ std::optional<QByteArray> read(const QString& path);
 
 void write(const QString& path, const QByteArray& content);
 
-// Told of each file that could not be written, on any thread. Set before the first write.
-extern std::function<void(const QString& path)> onFailure;
+// For content that takes long to make: `content` is called in the background.
+void write(const QString& path, std::function<QByteArray()> content);
+
+// Keeps what a damaged file holds beside it, so that the next save does not destroy it.
+void keepDamaged(const QString& path, const QByteArray& content);
+
+// Whether the last try to write some file failed. The notification is posted on the main thread when that changes.
+bool isFailing();
+inline const QString kFailingChanged = QStringLiteral("savedFiles.failingChanged");
+
+// Told of each file that is damaged or could not be written, on any thread. Set before the first write.
+extern std::function<void(const QString& sentence)> onTrouble;
 
 // Waits until everything is on disk.
 void finish();

@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QTimer>
 
 #include "platform/system/Folders.h"
 #include "platform/system/LocalConnection.h"
@@ -17,11 +18,29 @@ namespace platform {
 namespace {
 
 constexpr const char* kTaken = "ok\n";
+constexpr qsizetype kMostSenders = 32;
+constexpr qsizetype kLongestMessage = 64 << 20;
+constexpr int kSenderPatience = 10'000;     // milliseconds
 
 QString basePath(const QString& name)
 {
     const QByteArray hash = QCryptographicHash::hash(name.toUtf8(), QCryptographicHash::Sha256).toHex().left(12);
     return runtimeFolder() + "/quorvane-" + hash;
+}
+
+void receive(QLocalSocket* socket, const std::function<void(const QByteArray&)>& onMessage)
+{
+    QTimer::singleShot(kSenderPatience, socket, &QLocalSocket::abort);
+    QObject::connect(socket, &QLocalSocket::readyRead, socket, [socket, onMessage, message = QByteArray()]() mutable {
+        message += socket->readLine();
+        if (message.size() > kLongestMessage)
+            return socket->abort();
+        if (!message.endsWith('\n'))
+            return;
+        socket->write(kTaken);
+        socket->disconnectFromServer();
+        onMessage(message.trimmed());
+    });
 }
 
 }
@@ -68,25 +87,23 @@ bool SingleInstance::send(const QString& name, const QByteArray& message)
     return connection->send(message + '\n') && connection->receiveLine() == kTaken;
 }
 
-void SingleInstance::listen(std::function<void(const QByteArray&)> onMessage)
+std::optional<QString> SingleInstance::listen(std::function<void(const QByteArray&)> onMessage)
 {
     QLocalServer::removeServer(m_private->socketPath);
     m_private->server = std::make_unique<QLocalServer>();
     QLocalServer* server = m_private->server.get();
     server->setSocketOptions(QLocalServer::UserAccessOption);
-    server->listen(m_private->socketPath);
+    if (!server->listen(m_private->socketPath))
+        return server->errorString();
     QObject::connect(server, &QLocalServer::newConnection, server, [server, onMessage = std::move(onMessage)] {
         QLocalSocket* socket = server->nextPendingConnection();
         QObject::connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
-        QObject::connect(socket, &QLocalSocket::readyRead, socket, [socket, onMessage] {
-            if (!socket->canReadLine())
-                return;
-            const QByteArray message = socket->readLine().trimmed();
-            socket->write(kTaken);
-            socket->disconnectFromServer();
-            onMessage(message);
-        });
+        if (server->findChildren<QLocalSocket*>().size() > kMostSenders)
+            socket->abort();
+        else
+            receive(socket, onMessage);
     });
+    return std::nullopt;
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include <QByteArray>
 #include <QString>
@@ -19,8 +20,9 @@ public:
 
     ~SingleInstance();
 
-    // Receives the messages of later starts on the main thread; needs the application object.
-    void listen(std::function<void(const QByteArray&)> onMessage);
+    // Receives the messages of later starts on the main thread; needs the application object. Gives the reason
+    // when it cannot.
+    [[nodiscard]] std::optional<QString> listen(std::function<void(const QByteArray&)> onMessage);
 
 private:
     class Private;

@@ -39,7 +39,7 @@ QString named(const VoiceUpgrade& offer)
     case VoiceUpgrade::Kind::None:
         return "none";
     case VoiceUpgrade::Kind::System:
-        return "macOS";
+        return "system";
     case VoiceUpgrade::Kind::InApp:
         return "inApp(extra: \"" + offer.extra + "\")";
     }
@@ -50,8 +50,8 @@ void betterVoiceOffers()
 {
     const LanguageCapability japanese { "ja-JP", "Japanese", { kAlpha, kCompactKyoko }, Provider::Kokoro, {}, true };
     const LanguageCapability korean { "ko-KR", "Korean", { kCompactKyoko }, Provider::Apple, {}, false };
-    check("no macOS-voice prompt when an engine voice is chosen", !japanese.offersMacOSUpgrade(kAlpha));
-    check("macOS-voice prompt when a basic macOS voice is chosen", japanese.offersMacOSUpgrade(kCompactKyoko));
+    check("no system-voice prompt when an engine voice is chosen", !japanese.offersMacOSUpgrade(kAlpha));
+    check("system-voice prompt when a basic system voice is chosen", japanese.offersMacOSUpgrade(kCompactKyoko));
     check("no prompt where Apple has no better voice", !korean.offersMacOSUpgrade(kCompactKyoko));
 
     const LanguageCapability waiting { "ja-JP", "Japanese", { kAlpha, kCompactKyoko }, Provider::Apple, "misaki[ja]",
@@ -74,7 +74,7 @@ void betterVoiceOffers()
     const Case cases[] = {
         { "Japanese without its extra: Kokoro's Japanese offered in the app", waiting, kCompactKyoko,
             inApp("misaki[ja]") },
-        { "Japanese on an Enhanced Kyoko: still the in-app offer, never the macOS one", enhanced, kEnhancedKyoko,
+        { "Japanese on an Enhanced Kyoko: still the in-app offer, never the system one", enhanced, kEnhancedKyoko,
             inApp("misaki[ja]") },
         { "while Kokoro Japanese has no word timings, no offer over Kyoko", japaneseTimedIn({ "en" }), kCompactKyoko,
             kSystemOffer },
@@ -83,7 +83,7 @@ void betterVoiceOffers()
         { "Japanese with its extra and an engine voice: no prompt", japanese, kAlpha, kNoOffer },
         { "Korean: no Enhanced voice exists, so no prompt", korean, kCompactKyoko, kNoOffer },
         { "Korean on a Supertonic voice: no prompt", koreanWithEngine, kKoreanFemale, kNoOffer },
-        { "English with only a compact voice: the macOS route", english, kSamantha, kSystemOffer },
+        { "English with only a compact voice: the system route", english, kSamantha, kSystemOffer },
     };
     for (const auto& [name, language, chosen, expected] : cases) {
         const VoiceUpgrade offer = language.upgrade(chosen);
@@ -181,7 +181,7 @@ void vanishedVoices()
         const char* expected;
     };
     const Case cases[] = {
-        { "a vanished Apple voice is named, not shown raw", "com.apple.voice.super-compact.ja-JP.Kyoko", "Kyoko" },
+        { "a vanished system voice is named, not shown raw", "com.apple.voice.super-compact.ja-JP.Kyoko", "Kyoko" },
         { "a Supertonic voice is named without the engine's list", "st_ko_F3", "Mira" },
         { "a Kokoro voice is named without the engine's list", "af_bella", "Bella" },
     };
@@ -192,13 +192,13 @@ void vanishedVoices()
 
     const QString gone = "com.apple.voice.super-compact.en-US.Samantha-gone";
     const QString standIn = RunSynthesizer::appleVoiceID({ "en-US", Provider::Apple, gone });
-    check("a vanished Apple voice reads with one that exists",
+    check("a vanished system voice reads with one that exists",
         standIn != gone && ProviderRegistry::installedAppleVoice(standIn), [&] { return standIn; });
     const auto installed = ProviderRegistry::installedAppleVoice(standIn);
     check("a voice with exactly the id asked is returned", installed && installed->id == standIn);
-    check("macOS 15's Samantha for a Korean voice id is not that voice",
+    check("the system's stand-in voice for a Korean voice id is not that voice",
         !ProviderRegistry::installedAppleVoice("com.apple.voice.compact.ko-KR.Yuna"));
-    check("macOS 15's Samantha for an engine voice id is not that voice",
+    check("the system's stand-in voice for an engine voice id is not that voice",
         !ProviderRegistry::installedAppleVoice("st_ko_F3"));
 }
 

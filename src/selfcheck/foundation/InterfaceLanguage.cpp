@@ -58,12 +58,12 @@ void seeding()
 {
     const Languages changed { kEnglish, kJapanese };
     const QStringList koreanFirst { "ko-KR", "en-GB" };
-    check("a Korean Mac's first run lists Korean first, English second",
+    check("a Korean computer's first run lists Korean first, English second",
         codes(PrefsStore::seededForMac(kUntouched, "ko-KR", yuna)) == koreanFirst);
-    check(
-        "an English Mac's first run is left alone", PrefsStore::seededForMac(kUntouched, "en-US", yuna) == kUntouched);
+    check("an English computer's first run is left alone",
+        PrefsStore::seededForMac(kUntouched, "en-US", yuna) == kUntouched);
     check("a list someone already changed is left alone", PrefsStore::seededForMac(changed, "ko-KR", yuna) == changed);
-    check("no seeding without a voice for the Mac's language",
+    check("no seeding without a voice for the computer's language",
         PrefsStore::seededForMac(kUntouched, "ko-KR", nothing) == kUntouched);
 }
 
@@ -79,7 +79,7 @@ void followingTheList()
 {
     check("an unsaved display language follows the first language",
         implied({ { "ko-KR", Provider::Apple, "x" }, kEnglish }) == AppLanguage::Korean);
-    check("the untouched English default follows the Mac", implied(kUntouched) == AppLanguages::system());
+    check("the untouched English default follows the computer", implied(kUntouched) == AppLanguages::system());
     check("someone already set up with the English default stays English",
         implied(kUntouched, true) == AppLanguage::English);
 

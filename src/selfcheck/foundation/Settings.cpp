@@ -189,14 +189,17 @@ void nothingIsLost()
     write(folder(), "");
     check("settings load without their folder", PrefsStore::load(settingsFile()).languages == std::vector { kEnglish });
     QString unsaved;
-    const auto tell = std::exchange(platform::savedFiles::onFailure, [&](const QString& path) { unsaved = path; });
+    const auto tell = std::exchange(platform::savedFiles::onTrouble, [&](const QString& said) { unsaved = said; });
     PrefsStore::save(Prefs(), settingsFile());
     platform::savedFiles::finish();
-    platform::savedFiles::onFailure = tell;
-    check("a failed save is told", unsaved == settingsFile());
+    platform::savedFiles::onTrouble = tell;
+    check("a failed save is told", unsaved.endsWith(settingsFile()) && platform::savedFiles::isFailing());
     QFile::remove(folder());
     QDir().rename(aside, folder());
     check("a failed save leaves the old settings", PrefsStore::load(settingsFile()) == prefs);
+    PrefsStore::save(prefs, settingsFile());
+    platform::savedFiles::finish();
+    check("and is over with the next that succeeds", !platform::savedFiles::isFailing());
 }
 
 void derivedLists()

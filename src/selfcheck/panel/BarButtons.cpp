@@ -36,7 +36,7 @@ void Suites::readerBarButtons()
     BarButton settings;
     settings.setSymbol({ "gearshape" });
     const QSize size = settings.sizeHint();
-    check("a bar button draws its own pill below macOS 26, and only there",
+    check("a bar button draws its own pill",
         settings.isFlat() && size.height() == 24 && settings.contentSize().width() < size.width(), [&] {
             return QString("bordered %1, (%2, %3) vs (%4, %5)")
                 .arg(settings.isFlat() ? "false" : "true")

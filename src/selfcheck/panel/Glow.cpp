@@ -112,14 +112,14 @@ void working(HaloWorkingStyle style, const QString& name)
 void chipPlace()
 {
     const auto bottom = [](const QRectF& visible) { return HaloWindow::chipBottom(kScreen, visible); };
-    check("no Dock: the chip stays at its place", bottom(kScreen) == HaloFrame::kChipBottom);
-    check("a bottom Dock: the chip rides above it", bottom(kAboveBar) >= 70);
-    check("a side Dock: the chip stays at its place", bottom({ 80, 0, 1432, 982 }) == HaloFrame::kChipBottom);
+    check("no task bar: the chip stays at its place", bottom(kScreen) == HaloFrame::kChipBottom);
+    check("a bottom task bar: the chip rides above it", bottom(kAboveBar) >= 70);
+    check("a side task bar: the chip stays at its place", bottom({ 80, 0, 1432, 982 }) == HaloFrame::kChipBottom);
 
     Halo halo;
     halo.stage(kScreen, kAboveBar);
     halo.setWorking();
-    check("the laid-out chip sits above the Dock",
+    check("the laid-out chip sits above the task bar",
         halo.frame().indicatorRect(kScreen.width()).bottom() <= HaloFrame::kHeight - 70);
 }
 

@@ -33,7 +33,7 @@ void Suites::spacePlacement()
     constexpr int kLater = AppWindow::BesideFullScreen | AppWindow::IgnoresCycle;
 
     check("an activating show holds its pin on the next turn", !mayRelease(true, false, false));
-    check("an activating show lets go once the Space has switched", mayRelease(true, true, false));
+    check("an activating show lets go once the desktop has switched", mayRelease(true, true, false));
     check("an activating show lets go when no switch came", mayRelease(true, false, true));
     check("a show that does not activate lets go at once, as the reader always has", mayRelease(false, false, false));
 
@@ -41,7 +41,7 @@ void Suites::spacePlacement()
     const auto got = [&] { return QString("got %1").arg(window.behavior()); };
     window.setBehavior(kOwn);
     show(window);
-    check("a window being placed is on every Space", window.behavior() & AppWindow::OnAllDesktops);
+    check("a window being placed is on every desktop", window.behavior() & AppWindow::OnAllDesktops);
     show(window);
     turn();
     check("shown twice while pinned, it still returns to its own behaviour", window.behavior() == kOwn, got);

@@ -399,8 +399,8 @@ void choosableLanguages()
         { "a Kokoro language waiting for its extra is not choosable", japanese, waiting, false, false },
         { "a Kokoro language with its extra is choosable", japanese, ready, false, true },
         { "with no voice list yet, a Kokoro language is choosable", japanese, {}, false, true },
-        { "a macOS voice not installed is not choosable", thai, {}, false, false },
-        { "an installed macOS voice is choosable", thai, {}, true, true },
+        { "a system voice not installed is not choosable", thai, {}, false, false },
+        { "an installed system voice is choosable", thai, {}, true, true },
         { "a Supertonic language is choosable", kKorean, {}, false, true },
     };
     for (const auto& [name, language, capability, isInstalled, expected] : cases)

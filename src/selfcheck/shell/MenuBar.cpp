@@ -83,8 +83,7 @@ void lines()
         seen(hidden));
     check("no verdict line reads as the overflow notice",
         !(first + recovered + hidden).join('\n').contains("status item not visible"));
-    check("a visible verdict carries the line the old-macOS smoke requires",
-        recovered.back().startsWith("menu bar: status item visible at look"));
+    check("a visible verdict carries its line", recovered.back().startsWith("menu bar: status item visible at look"));
 }
 
 }

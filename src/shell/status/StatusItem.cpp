@@ -1,21 +1,48 @@
 #include "shell/status/StatusItem.h"
 
+#include <algorithm>
+#include <utility>
+
 #include <QCursor>
 #include <QIcon>
 #include <QMenu>
+#include <QPainter>
 #include <QSystemTrayIcon>
 
 #include "platform/desktop/Tray.h"
 
 namespace {
 
+// No tray tells its colour for certain: a thin edge in the other ink keeps the icon visible on any.
+QImage withEdge(const QImage& icon, const QColor& edge)
+{
+    QImage shade = icon;
+    QPainter tinting(&shade);
+    tinting.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    tinting.fillRect(shade.rect(), edge);
+    tinting.end();
+
+    QImage edged(icon.size(), icon.format());
+    edged.fill(Qt::transparent);
+    QPainter painter(&edged);
+    const int width = std::max(1, icon.height() / 32);
+    painter.setOpacity(0.6);
+    for (const QPoint side : { QPoint(-1, 0), QPoint(1, 0), QPoint(0, -1), QPoint(0, 1) })
+        painter.drawImage(side * width, shade);
+    painter.setOpacity(1);
+    painter.drawImage(0, 0, icon);
+    return edged;
+}
+
 QIcon picture(const MenuBarIcon& icon)
 {
     const bool dark = platform::trayIsDark();
     QIcon picture;
-    for (const int height : { 16, 18, 22, 24, 32, 36, 44, 48, 64 })
-        picture.addPixmap(QPixmap::fromImage(icon.image(
-            height / icon.size().height(), dark ? Qt::white : Qt::black, dark ? Appearance::Dark : Appearance::Light)));
+    for (const int height : { 16, 22, 24, 32, 48, 64 }) {
+        const QImage drawn = icon.image(
+            height / icon.size().height(), dark ? Qt::white : Qt::black, dark ? Appearance::Dark : Appearance::Light);
+        picture.addPixmap(QPixmap::fromImage(withEdge(drawn, dark ? Qt::black : Qt::white)));
+    }
     return picture;
 }
 
@@ -40,7 +67,8 @@ StatusItem::~StatusItem() = default;
 
 void StatusItem::show(const MenuBarIcon& icon, const std::optional<QString>& toolTip)
 {
-    m_icon->setIcon(picture(icon));
+    if (std::exchange(m_shown, icon) != icon)
+        m_icon->setIcon(picture(icon));
     m_icon->setToolTip(toolTip.value_or("Quorvane"));
     m_icon->show();
 }

@@ -24,4 +24,5 @@ public:
 private:
     std::unique_ptr<QMenu> m_menu;
     std::unique_ptr<QSystemTrayIcon> m_icon;
+    std::optional<MenuBarIcon> m_shown;
 };

@@ -24,14 +24,18 @@ void StatusWiring::refresh()
 
 std::optional<QString> StatusWiring::toolTip() const
 {
-    if (const auto alert = statusAlertTooltip(m_state->accessibilityProblem.has_value(), false))
+    if (const auto alert = statusAlertTooltip(false, false))
         return alert;
+    if (m_state->accessibilityProblem)
+        return L(*m_state->accessibilityProblem);
     return m_state->shortcutWorks ? std::nullopt : m_state->shortcutNote;
 }
 
 std::vector<MenuItem> StatusWiring::menuItems()
 {
     MenuItem accessibility = StatusMenu::accessibilityItem({ "grantAccessibility", onGrantAccessibility });
+    if (m_state->accessibilityProblem)
+        accessibility.title = L(*m_state->accessibilityProblem);
     MenuItem separator = MenuItem::separator();
     StatusMenu::showAccessibilityRow(accessibility, separator, !m_state->accessibilityProblem);
 

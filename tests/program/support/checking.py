@@ -1,5 +1,6 @@
 """What the checks in tests/program/ share that are written in Python."""
 
+import os
 import re
 import subprocess
 import sys
@@ -9,6 +10,7 @@ from pathlib import Path
 from typing import Any, NoReturn
 
 SOURCE = Path(__file__).resolve().parents[3]
+BUILD = SOURCE / os.environ.get("QUORVANE_BUILD", "build")
 PATIENCE = 60  # seconds, for what takes one at most when the machine has nothing else to do
 
 passed = failed = 0

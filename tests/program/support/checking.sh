@@ -2,6 +2,7 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/../../.."
 
+build=${QUORVANE_BUILD:-build}
 home=$(mktemp -d /tmp/qt.XXXXXX)
 end_engine() {
     local pid
@@ -26,7 +27,7 @@ check() {
 # expect TEXT ARGUMENTS…: that the program prints the text when it is run with these arguments
 expect() {
     local output
-    output=$(build/quorvane "${@:2}" 2>"$home/log") || :
+    output=$("$build/quorvane" "${@:2}" 2>"$home/log") || :
     check "quorvane ${*:2} — expected \"$1\" in: $(grep FAIL <<<"$output" || head -n 3 <<<"$output")" contains "$output" "$1"
 }
 contains() { [[ $1 == *"$2"* ]]; }

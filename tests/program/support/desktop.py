@@ -1,11 +1,13 @@
 """What a user does and sees on the virtual desktop: keys, clicks, speech, the clipboard, another program."""
 
+import contextlib
 import json
 import subprocess
 import tempfile
+from collections.abc import Iterator
 from pathlib import Path
 
-from .checking import PATIENCE, SOURCE, check, wait_until
+from .checking import BUILD, PATIENCE, SOURCE, check, wait_until
 from .program import Home
 
 
@@ -32,13 +34,23 @@ def is_in_front(process: subprocess.Popen) -> bool:
     return output("xdotool", "getactivewindow", "getwindowpid").strip() == str(process.pid)
 
 
+@contextlib.contextmanager
+def keyboard_layout(*arguments: str) -> Iterator[None]:
+    """In the words of setxkbmap."""
+    subprocess.run(["setxkbmap", *arguments], check=True)
+    try:
+        yield
+    finally:
+        subprocess.run(["setxkbmap", "-layout", "us", "-variant", "", "-option", ""], check=True)
+
+
 class Editor:
     """A Qt editor with a menu bar in a process of its own, in front when this returns. Wishes: see editor.cpp."""
 
     def __init__(self, home: Home, text: str = "", *wishes: str) -> None:
         with tempfile.NamedTemporaryFile(dir=home.folder, suffix=".texts", delete=False) as texts:
             self._texts = Path(texts.name)
-            self.process = home.start([SOURCE / "build/editor", text, *wishes], stdout=texts)
+            self.process = home.start([BUILD / "editor", text, *wishes], stdout=texts)
         check("an editor comes to the front", wait_until(lambda: is_in_front(self.process)))
 
     def texts(self) -> list[str]:

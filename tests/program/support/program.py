@@ -9,9 +9,9 @@ import subprocess
 import tempfile
 from pathlib import Path
 
-from .checking import PATIENCE, SOURCE, check, test_home, wait_until
+from .checking import BUILD, PATIENCE, check, test_home, wait_until
 
-PROGRAM = SOURCE / "build/quorvane"
+PROGRAM = BUILD / "quorvane"
 
 
 class Home:
