@@ -76,6 +76,7 @@ std::set<CharScript> scripts(const QString& languageTag)
         { "Deva", { CharScript::Devanagari } },
         { "Thai", { CharScript::Thai } },
         { "Grek", { CharScript::Greek } },
+        { "Cprt", { CharScript::Greek } },     // what Ancient Greek is said to be written in
         { "Hebr", { CharScript::Hebrew } },
         { "Armn", { CharScript::Armenian } },
         { "Beng", { CharScript::Bengali } },

@@ -23,6 +23,8 @@ void readerRenderStall();
 void readerChanges();
 void readerControls();
 void readerStreams();
+void readerTroubles();
+void anyText();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
@@ -82,6 +84,8 @@ inline constexpr Suite kInOrder[] = {
     { "readerChanges", readerChanges },
     { "readerControls", readerControls },
     { "readerStreams", readerStreams },
+    { "readerTroubles", readerTroubles },
+    { "anyText", anyText },
     { "displayLanguage", displayLanguage },
     { "homeWidth", homeWidth },
     { "homeHistory", homeHistory },

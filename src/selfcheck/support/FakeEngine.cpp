@@ -12,7 +12,10 @@ FakeEngine::FakeEngine()
         QLocalSocket* client = m_socket.nextPendingConnection();
         QObject::connect(client, &QLocalSocket::disconnected, client, &QObject::deleteLater);
         QObject::connect(client, &QLocalSocket::readyRead, client, [=, this] {
-            if (client->canReadLine()) {
+            if (client->canReadLine() && speech.isEmpty()) {
+                ++unanswered;
+                QObject::connect(client, &QLocalSocket::disconnected, client, [this] { --unanswered; });
+            } else if (client->canReadLine()) {
                 client->write(speech);
                 client->disconnectFromServer();
             }

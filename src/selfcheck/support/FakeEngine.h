@@ -22,7 +22,8 @@ public:
     bool isListening() const { return m_socket.isListening() && m_http.isListening(); }
     QString error() const { return m_socket.errorString() + m_http.errorString(); }
 
-    QByteArray speech;     // answers every text
+    QByteArray speech;     // answers every text; when empty, the client waits
+    int unanswered = 0;     // clients that wait now
     std::function<Reply(const QString& request)> answer;     // "GET /settings"
     QStringList requests;
 
