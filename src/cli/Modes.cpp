@@ -23,8 +23,8 @@ struct Mode {
 
 // The first one given wins, whatever their order on the command line.
 constexpr Mode kModes[] = {
-    { "--ax-dump", Given::Anywhere, Builds::All, nullptr },
-    { "--ax-probe", Given::Anywhere, Builds::All, nullptr },
+    { "--ax-dump", Given::Anywhere, Builds::All, axDump },
+    { "--ax-probe", Given::Anywhere, Builds::All, axProbe },
     { "--clean", Given::Anywhere, Builds::All, clean },
     { "--align", Given::Anywhere, Builds::All, align },
     { "--read-test", Given::Anywhere, Builds::All, readTest },
@@ -64,7 +64,7 @@ constexpr Mode kModes[] = {
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },
     { "--gesture-sim", Given::Anywhere, Builds::All, nullptr },
     { "--mic-restart-test", Given::Anywhere, Builds::All, nullptr },
-    { "--live-plan-test", Given::Anywhere, Builds::All, nullptr },
+    { "--live-plan-test", Given::Anywhere, Builds::All, livePlanTest },
     { "--live-sim", Given::Anywhere, Builds::All, nullptr },
     { "--tap-stall-test", Given::Anywhere, Builds::All, tapStallTest },
     { "--dictate", Given::Anywhere, Builds::All, nullptr },

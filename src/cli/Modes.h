@@ -10,6 +10,13 @@ using Run = int (*)(const Arguments&);     // the exit status
 // The first mode whose flag counts as given; none: the application starts.
 Run find(const Arguments& arguments);
 
+// AccessibilityModes.cpp
+int axDump(const Arguments& arguments);
+int axProbe(const Arguments& arguments);
+
+// LivePlanTest.cpp
+int livePlanTest(const Arguments& arguments);
+
 // TextModes.cpp
 int clean(const Arguments& arguments);
 int routeTest(const Arguments& arguments);

@@ -59,6 +59,11 @@ QStringList vocabulary(const QStringList& own, const QStringList& languages, con
     return terms + own;
 }
 
+QString glossary(const QStringList& terms)
+{
+    return terms.isEmpty() ? QString() : "Glossary: " + terms.join(", ") + ".";
+}
+
 bool echoes(const QString& text, const QString& style)
 {
     const QStringList said = words(text);

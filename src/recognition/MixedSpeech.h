@@ -17,6 +17,9 @@ std::optional<QString> style(const QStringList& languages, const QString& langua
 // The terms to spell right: the common ones where the sample applies, then the user's own.
 QStringList vocabulary(const QStringList& own, const QStringList& languages, const QString& language);
 
+// The terms as a prompt; empty without any.
+QString glossary(const QStringList& terms);
+
 // Whether a text ends as the sample says it somewhere: the recogniser repeated its prompt.
 bool echoes(const QString& text, const QString& style);
 

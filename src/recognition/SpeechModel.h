@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <span>
@@ -7,7 +8,7 @@
 #include <vector>
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 struct whisper_context;
 
@@ -40,6 +41,11 @@ public:
 
     // None when the library fails.
     std::optional<Heard> listen(std::span<const float> samples, const Request& request);
+
+    // A quick first hearing of five seconds at most: one text for each request, whose language the model must know. None
+    // when the library fails or it is cancelled.
+    std::optional<QStringList> glance(
+        std::span<const float> samples, const std::vector<Request>& requests, const std::atomic<bool>& isCancelled);
 
     // The probability of each language that the model knows, by `languageNumber`; empty when the library fails.
     std::vector<float> languages(std::span<const float> samples);

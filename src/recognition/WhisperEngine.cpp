@@ -13,6 +13,7 @@
 #include "foundation/Log.h"
 #include "platform/sound/Sound.h"
 #include "platform/tasks/SerialQueue.h"
+#include "recognition/MixedSpeech.h"
 #include "recognition/SpeechModel.h"
 
 namespace {
@@ -46,11 +47,6 @@ std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double skippe
         words.push_back({ text, start, std::clamp(skipped + segment.end - kLateness, start, duration) });
     }
     return words;
-}
-
-QString glossary(const QStringList& terms)
-{
-    return terms.isEmpty() ? QString() : "Glossary: " + terms.join(", ") + ".";
 }
 
 WhisperEngine::Decode decoded(const SpeechModel::Heard& heard)
@@ -276,7 +272,7 @@ std::variant<WhisperEngine::Decode, Failure> WhisperEngine::Worker::decode(
         return *failure;
 
     const auto count = [this](const QString& text) { return model->countTokens(text); };
-    QString sent = glossary(prompt.vocabulary);
+    QString sent = MixedSpeech::glossary(prompt.vocabulary);
     if (!sent.isEmpty())
         sent += " ";
     const std::optional<QString> context =

@@ -46,6 +46,10 @@ void readContent();
 void updateIndicator();
 void statusItem();
 void litLetters();
+void liveSettling();
+void takeSpacing();
+void contextPrompting();
+void takeSpacingReview();
 void haloWorking();
 void dictationClipboard();
 void enginePid();
@@ -53,6 +57,7 @@ void engineStates();
 void engineProcess();
 void engineServices();
 void speechRecognition();
+void speechStream();
 void setupProgress();
 void markdownCodeBlocks();
 void markdownTableHeaderTint();
@@ -107,6 +112,10 @@ inline constexpr Suite kInOrder[] = {
     { "updateIndicator", updateIndicator },
     { "statusItem", statusItem },
     { "litLetters", litLetters },
+    { "liveSettling", liveSettling },
+    { "takeSpacing", takeSpacing },
+    { "contextPrompting", contextPrompting },
+    { "takeSpacingReview", takeSpacingReview },
     { "haloWorking", haloWorking },
     { "dictationClipboard", dictationClipboard },
     { "enginePid", enginePid },
@@ -114,6 +123,7 @@ inline constexpr Suite kInOrder[] = {
     { "engineProcess", engineProcess },
     { "engineServices", engineServices },
     { "speechRecognition", speechRecognition },
+    { "speechStream", speechStream },
     { "setupProgress", setupProgress },
     { "markdownCodeBlocks", markdownCodeBlocks },
     { "markdownTableHeaderTint", markdownTableHeaderTint },

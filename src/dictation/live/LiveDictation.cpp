@@ -2,13 +2,12 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 
-#include <QFileInfo>
-
-#include "foundation/AppPaths.h"
 #include "foundation/Log.h"
 #include "foundation/VoiceModel.h"
 #include "recognition/SpeechModel.h"
+#include "recognition/WhisperModel.h"
 
 namespace LiveDictation {
 
@@ -16,6 +15,7 @@ namespace {
 
 std::mutex mutex;
 std::map<QString, QString> ready;     // locales by language; guarded by the mutex
+std::set<QString> preparing;
 
 // That of the first declared language of its kind: "en-GB" for "en".
 QString wantedLocale(const Prefs& prefs, const QString& language)
@@ -33,6 +33,23 @@ void becomeReady(const QString& language, const QString& locale)
     ready[language] = locale;
 }
 
+// One model serves all languages.
+void install(const QString& language, const QString& locale)
+{
+    constexpr auto kSmall = WhisperModel::Size::Small;
+    if (WhisperModel::isInstalled(kSmall))
+        return becomeReady(language, locale);
+    preparing.insert(language);
+    Log::write("live: downloading the " + locale + " model");
+    WhisperModel::startDownload(kSmall, [language, locale] {
+        preparing.erase(language);
+        if (WhisperModel::isInstalled(kSmall))
+            return becomeReady(language, locale);
+        Log::write("live: " + locale + " model install failed — "
+            + WhisperModel::downloadFailure(kSmall).value_or("no download"));
+    });
+}
+
 }
 
 bool isSupportedOS()
@@ -45,12 +62,12 @@ void prepare(const Prefs& prefs)
     if (!prefs.liveTyping)
         return;
     for (const QString& language : prefs.dictationLanguages()) {
-        if (locale(language))
+        if (locale(language) || preparing.contains(language))
             continue;
         if (!SpeechModel::languageNumber(language))
             Log::write("live: no streaming model for " + language + "; it dictates on release");
-        else if (QFileInfo::exists(kSupportDir + "/models/ggml-base-q8_0.bin"))
-            becomeReady(language, wantedLocale(prefs, language));
+        else
+            install(language, wantedLocale(prefs, language));
     }
 }
 

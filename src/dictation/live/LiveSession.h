@@ -63,7 +63,7 @@ private:
     void startRecognizers(const QStringList& languages);
     void stopRecognizers();
     void stopListening();
-    void compose();
+    void compose();     // with the mutex held
     void switchLanguage(const QString& language);
     Outcome frozenOutcome();
 
@@ -74,7 +74,7 @@ private:
     std::optional<QString> m_disputedBy;     // what one unsure check heard instead
     bool m_confirmed = false;
     QStringList m_recognized;     // the languages that are listened for
-    std::shared_ptr<LiveRecognizer> m_recognizer;
+    std::unique_ptr<LiveRecognizer> m_recognizer;
 
     std::mutex m_mutex;     // guards what follows, which the recogniser's thread uses too
     std::map<QString, std::vector<LiveWord>> m_heard;

@@ -163,9 +163,9 @@ std::optional<Element> bus::elementIn(const QVariant& answer)
     return argument.currentSignature() == "(so)" ? std::optional(nextElement(argument)) : std::nullopt;
 }
 
-std::vector<Element> bus::children(const Element& element)
+std::vector<Element> children(const Element& element)
 {
-    const auto list = ask(element, "Accessible", "GetChildren").value<QDBusArgument>();
+    const auto list = bus::ask(element, "Accessible", "GetChildren").value<QDBusArgument>();
     std::vector<Element> children;
     if (list.currentSignature() != "a(so)")
         return children;
@@ -174,7 +174,7 @@ std::vector<Element> bus::children(const Element& element)
     return children;
 }
 
-std::optional<Element> bus::application(pid_t process)
+std::optional<Element> application(pid_t process)
 {
     return firstOf(process, children(kDesktop));
 }

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include <QVariant>
 
-#include "platform/desktop/Accessibility.h"
+#include "platform/desktop/AccessibilityTree.h"
 
 // How the files of this folder ask the accessibility bus. Any thread. A question that fails has an invalid answer.
 namespace platform::accessibility::bus {
@@ -15,10 +13,6 @@ QVariant ask(
 QVariant property(const Element& element, const QString& interface, const QString& name);
 
 std::optional<Element> elementIn(const QVariant& answer);
-std::vector<Element> children(const Element& element);
-
-// The root of what the process shows.
-std::optional<Element> application(pid_t process);
 
 // The element of the process that said last that it got the keyboard.
 std::optional<Element> lastFocused(pid_t process);

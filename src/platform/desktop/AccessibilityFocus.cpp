@@ -19,7 +19,7 @@ constexpr QChar kObject = QChar::ObjectReplacementCharacter;
 // The outermost one with text: Qt also calls the inside of an editor focused, and browsers the frame around a page.
 std::optional<Element> focusedBelow(const Element& parent, const QDeadlineTimer& deadline)
 {
-    for (const Element& child : bus::children(parent)) {
+    for (const Element& child : children(parent)) {
         const auto states = deadline.hasExpired() ? std::nullopt : bus::states(child);
         if (!states || !states->has(bus::kShowing))
             continue;
@@ -140,7 +140,7 @@ std::optional<Element> focused(pid_t process)
 
     // It got the keyboard before anybody listened.
     constexpr int kSearch = 100;     // milliseconds
-    const std::optional<Element> root = bus::application(process);
+    const std::optional<Element> root = application(process);
     const std::optional<Element> found = root ? focusedBelow(*root, QDeadlineTimer(kSearch)) : std::nullopt;
     if (found && !bus::lastFocused(process))
         bus::noteFocused(*found);

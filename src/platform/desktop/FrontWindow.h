@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include <QString>
 
@@ -21,6 +22,9 @@ struct FrontWindow {
 // The window that the user works in: the one that has the keyboard, or had it before one took it that is passed over.
 // Looked after from the first call on, so call it once when the program starts. Main thread only.
 std::optional<FrontWindow> frontWindow();
+
+// Those of all programs, the topmost first.
+std::vector<FrontWindow> allWindows();
 
 // A window of ours that serves the work in other windows, and never counts as the front one.
 void passOver(QWidget& window);

@@ -13,6 +13,7 @@
 #include "platform/desktop/X11.h"
 #include "platform/tasks/MainLoop.h"
 
+#include <X11/Xatom.h>
 #include <xcb/xproto.h>
 
 namespace platform {
@@ -89,6 +90,17 @@ std::optional<FrontWindow> frontWindow()
         return std::nullopt;
     static Follower follower;
     return described(follower.look());
+}
+
+std::vector<FrontWindow> allWindows()
+{
+    std::vector<FrontWindow> windows;
+    if (x11::display())
+        for (const Window id :
+            x11::numbers(DefaultRootWindow(x11::display()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW, 4096))
+            if (const auto window = described(id))
+                windows.insert(windows.begin(), *window);
+    return windows;
 }
 
 std::optional<FrontWindow> typingWindow()

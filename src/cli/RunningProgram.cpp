@@ -1,0 +1,14 @@
+#include "cli/RunningProgram.h"
+
+std::optional<platform::FrontWindow> RunningProgram::find(const QString& name)
+{
+    for (const platform::FrontWindow& window : platform::allWindows())
+        if (window.process == name.toInt() || !window.windowClass.compare(name, Qt::CaseInsensitive))
+            return window;
+    return std::nullopt;
+}
+
+bool RunningProgram::bringForward(const platform::FrontWindow& window)
+{
+    return platform::giveKeyboard(window, 10);
+}
