@@ -245,8 +245,7 @@ std::optional<QString> ReadTest::heard(const QString& recording, const QString& 
     const auto samples = WhisperEngine::pcm16k(recording);
     if (!samples)
         return std::nullopt;
-    const std::vector<QString> dictated = m_request.prefs.dictationLanguages();
-    const QStringList languages(dictated.begin(), dictated.end());
+    const QStringList languages = m_request.prefs.dictationLanguages();
     WhisperEngine::Prompt prompt;
     prompt.vocabulary = MixedSpeech::vocabulary({}, languages, language);
     prompt.style = MixedSpeech::style(languages, language);

@@ -36,12 +36,6 @@ QStringList codes(const QString& list)
     return list.split(',', Qt::SkipEmptyParts);
 }
 
-QStringList declaredLanguages()
-{
-    const std::vector<QString> declared = PrefsStore::load().dictationLanguages();
-    return { declared.begin(), declared.end() };
-}
-
 QStringList terms(const QString& list)
 {
     QStringList found;
@@ -137,7 +131,7 @@ int detectLanguage(const Arguments& arguments)
     if (!file)
         return complain("usage: --detect-language <audio-file> [codes,comma,separated]", kUsage);
     const std::optional<QString> given = arguments.text("--detect-language", 2);
-    const QStringList among = given ? codes(*given) : declaredLanguages();
+    const QStringList among = given ? codes(*given) : PrefsStore::load().dictationLanguages();
     const std::optional<std::vector<float>> samples = WhisperEngine::pcm16k(*file);
     if (!samples)
         return complain("error: could not read audio", 1);

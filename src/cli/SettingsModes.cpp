@@ -46,14 +46,13 @@ int paths(const Arguments&)
 int prefsCheck(const Arguments&)
 {
     const Prefs prefs = PrefsStore::load();
-    const std::vector<QString> dictation = prefs.dictationLanguages();
+    const QStringList dictation = prefs.dictationLanguages();
     const QString lines[] = {
         QString("voice=%1 speed=%2 vocab=%3")
             .arg(prefs.voice, decimal(prefs.speed))
             .arg(prefs.vocabularyEntries.size()),
         QString("dictationLanguage=%1 (legacy) dictationLanguages=%2 voiceKey=%3")
-            .arg(prefs.dictationLanguage, QStringList(dictation.begin(), dictation.end()).join(','),
-                prefs.voiceKey.label),
+            .arg(prefs.dictationLanguage, dictation.join(','), prefs.voiceKey.label),
         QString("renderMarkdown=%1 opacity=%2 dock=%3")
             .arg(truth(prefs.renderMarkdown), decimal(prefs.panelOpacity), truth(prefs.showInDock)),
         "languages: " + described(prefs.languages),

@@ -37,6 +37,8 @@ bool HotkeyMonitor::start()
 
 void HotkeyMonitor::stop()
 {
+    m_lifetime.renew();
+    m_isHeld = false;     // its release will not be seen
     if (m_tap)
         EventTapThread::shared().remove(std::exchange(m_tap, nullptr));
     if (std::exchange(m_toldKey, std::nullopt))

@@ -33,13 +33,13 @@ public:
 
     // True when the keys are followed afterwards; false without trust.
     bool start();
+    void stop();
     bool isActive() const { return m_tap && m_tap->isValid(); }
 
     // Handles the event at once, as if the user had caused it.
     void simulate(const platform::KeyEvent& event) { handle(event, std::nullopt); }
 
 private:
-    void stop();
     void tellKeyboard(const KeyCombo& voiceKey);
     void handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen);
     void voiceKeyMoved(bool isDown, std::optional<Clock::time_point> seen);

@@ -14,6 +14,18 @@
 #include "recognition/WhisperEngine.h"
 #include "recognition/WhisperModel.h"
 
+namespace {
+
+QString whyThereIsNoModel()
+{
+    if (WhisperModel::isDownloading())
+        return L("Dictation's speech model is still downloading (%d%%). Try again in a minute.",
+            WhisperModel::downloadPercent());
+    return WhisperModel::downloadFailure().value_or(L("Speech model not installed — run first-time setup"));
+}
+
+}
+
 Supervisor& Supervisor::shared()
 {
     static Supervisor& supervisor = *new Supervisor;
@@ -22,7 +34,9 @@ Supervisor& Supervisor::shared()
 
 Supervisor::Supervisor()
     : m_whisper(std::make_unique<WhisperEngine>())
+    , m_smallWhisper(std::make_unique<WhisperEngine>(WhisperModel::Size::Small))
     , m_work("com.quorvane.supervisor")
+    , m_download(platform::observe(WhisperModel::kDownloadChanged, [this] { downloadChanged(); }))
 {
     TTSClient::onStatus = [this](const EngineState& state) { change(m_reading, state); };
     TTSClient::onInstallProgress = [this](const auto& progress) { change(m_installProgress, progress); };
@@ -102,10 +116,7 @@ bool Supervisor::prepareReading()
 bool Supervisor::prepareDictation()
 {
     if (!m_whisper->isWarm() && !WhisperModel::isInstalled()) {
-        change(m_dictation,
-            EngineState::failed(installProgress()
-                    ? L("Dictation's speech model is still downloading. Try again in a minute.")
-                    : L("Speech model not installed — run first-time setup")));
+        change(m_dictation, EngineState::failed(whyThereIsNoModel()));
         return false;
     }
     if (!m_whisper->isWarm())
@@ -113,6 +124,14 @@ bool Supervisor::prepareDictation()
     const std::optional<WhisperEngine::Failure> failure = m_whisper->warm();
     change(m_dictation, failure ? EngineState::failed(failure->localizedDescription()) : EngineState::ready());
     return !failure;
+}
+
+// What a take was told about the missing model stays true, and goes when the model is there.
+void Supervisor::downloadChanged()
+{
+    if (dictation().isFailed())
+        change(
+            m_dictation, WhisperModel::isInstalled() ? EngineState::idle() : EngineState::failed(whyThereIsNoModel()));
 }
 
 void Supervisor::prewarmDictation()
@@ -124,5 +143,6 @@ void Supervisor::prewarmDictation()
 void Supervisor::shutdown()
 {
     m_whisper->unload();
+    m_smallWhisper->unload();
     change(m_dictation, EngineState::idle());
 }

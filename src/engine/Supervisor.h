@@ -8,6 +8,7 @@
 #include <QString>
 
 #include "engine/EngineState.h"
+#include "platform/tasks/Notifications.h"
 #include "platform/tasks/SerialQueue.h"
 
 class WhisperEngine;
@@ -28,6 +29,7 @@ public:
     class EngineSettings;
 
     WhisperEngine& whisper() const { return *m_whisper; }
+    WhisperEngine& smallWhisper() const { return *m_smallWhisper; }     // tells languages while a take is recorded
 
     EngineState reading() const;
     EngineState dictation() const;
@@ -46,7 +48,7 @@ public:
     // Loads the dictation model in the background when it is needed and there.
     void prewarmDictation();
 
-    // Frees the dictation model. The speech engine keeps running and ends by itself.
+    // Frees the dictation models. The speech engine keeps running and ends by itself.
     void shutdown();
 
     // Called on the main thread at every change, where they are also set.
@@ -56,11 +58,14 @@ public:
 private:
     template <typename Value> void change(Value& field, const Value& value);
     void publish();
+    void downloadChanged();
 
     const std::unique_ptr<WhisperEngine> m_whisper;
+    const std::unique_ptr<WhisperEngine> m_smallWhisper;
     mutable std::mutex m_mutex;
     EngineState m_reading;
     EngineState m_dictation;
     std::optional<InstallProgress> m_installProgress;
     platform::SerialQueue m_work;
+    platform::Observation m_download;
 };

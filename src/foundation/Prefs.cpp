@@ -169,29 +169,29 @@ QByteArray Prefs::toJson() const
     return JsonText::object(members);
 }
 
-std::vector<QString> Prefs::dictationLanguages() const
+QStringList Prefs::dictationLanguages() const
 {
-    std::vector<QString> codes;
+    QStringList codes;
     for (const LanguagePref& language : languages) {
         const QString code = ProviderRegistry::languagePart(language.code).toLower();
         if (!code.isEmpty() && std::find(codes.begin(), codes.end(), code) == codes.end())
             codes.push_back(code);
     }
-    return codes.empty() ? std::vector<QString> { "en" } : codes;
+    return codes.empty() ? QStringList { "en" } : codes;
 }
 
-std::vector<QString> Prefs::vocabularyTerms() const
+QStringList Prefs::vocabularyTerms() const
 {
-    std::vector<QString> terms;
+    QStringList terms;
     for (const VocabEntry& entry : vocabularyEntries)
         if (!entry.term.isEmpty())
             terms.push_back(entry.term);
     return terms;
 }
 
-std::vector<QString> Prefs::vocabularyTerms(const QString& language) const
+QStringList Prefs::vocabularyTerms(const QString& language) const
 {
-    std::vector<QString> terms;
+    QStringList terms;
     for (const VocabEntry& entry : vocabularyEntries)
         if (!entry.term.isEmpty() && (entry.lang.isEmpty() || entry.lang == language))
             terms.push_back(entry.term);

@@ -6,7 +6,7 @@
 
 #include <QByteArray>
 #include <QJsonValue>
-#include <QString>
+#include <QStringList>
 
 #include "foundation/KeyCombo.h"
 #include "foundation/L10n.h"
@@ -86,9 +86,9 @@ struct Prefs {
     static Prefs fromJson(const QJsonValue& json);
     QByteArray toJson() const;
 
-    std::vector<QString> dictationLanguages() const;
-    std::vector<QString> vocabularyTerms() const;
-    std::vector<QString> vocabularyTerms(const QString& language) const;
+    QStringList dictationLanguages() const;
+    QStringList vocabularyTerms() const;
+    QStringList vocabularyTerms(const QString& language) const;
     std::vector<VocabEntry> pronunciations() const;
     std::vector<std::pair<QString, QString>> replacementPairs() const;
 

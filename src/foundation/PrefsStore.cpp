@@ -89,9 +89,7 @@ bool repairLanguages(Prefs& prefs)
 // Dictation follows the declared languages, so a language that the file names for it is declared.
 bool declareDictationLanguage(Prefs& prefs)
 {
-    const std::vector<QString> spoken = prefs.dictationLanguages();
-    const bool isDeclared = std::find(spoken.begin(), spoken.end(), prefs.dictationLanguage) != spoken.end();
-    if (prefs.dictationLanguage == "auto" || isDeclared)
+    if (prefs.dictationLanguage == "auto" || prefs.dictationLanguages().contains(prefs.dictationLanguage))
         return false;
     if (const auto added = macVoice(prefs.dictationLanguage))
         prefs.languages.push_back(*added);

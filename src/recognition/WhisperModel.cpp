@@ -105,6 +105,11 @@ std::optional<double> downloadFraction(Size size)
     return std::min(double(part.size()) / model(size).bytes, 1.0);
 }
 
+int downloadPercent()
+{
+    return int(100 * downloadFraction().value_or(0));
+}
+
 bool isDownloading(Size size)
 {
     return model(size).isWanted;

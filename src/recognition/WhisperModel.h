@@ -17,6 +17,7 @@ bool isInstalled(Size size = Size::Large);
 
 // How much of it is there while it is being downloaded; none when it is installed or nothing is there yet.
 std::optional<double> downloadFraction(Size size = Size::Large);
+int downloadPercent();     // of the large one
 
 bool isDownloading(Size size = Size::Large);     // or waiting for the other one
 

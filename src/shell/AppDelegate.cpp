@@ -8,6 +8,7 @@
 #include "platform/system/Bundle.h"
 #include "platform/system/Processes.h"
 #include "platform/text/Languages.h"
+#include "recognition/WhisperModel.h"
 #include "shell/EngineSetup.h"
 
 namespace {
@@ -39,6 +40,11 @@ void AppDelegate::connectParts()
 
     m_shortcut.onPress = [this] { m_panel.reading().readSelection(); };
 
+    m_dictation.onRead = [this] { m_shortcut.onPress(); };
+    m_dictation.onLevel = [this](float level) { m_glow.showLevel(level); };
+
+    m_status.redoLanguages = [this] { return m_dictation.controller().redoLanguages(); };
+    m_status.onRedo = [this](const QString& language) { m_dictation.controller().redo(language); };
     m_status.onGrantAccessibility = [this] { m_permissions.grantAccessibility(); };
     m_status.onReadSelection = [this] { m_panel.reading().readSelection(); };
     m_status.onReadClipboard = [this] { m_panel.reading().readClipboard(); };
@@ -48,12 +54,15 @@ void AppDelegate::connectParts()
 
 void AppDelegate::launch(const StartArguments& arguments)
 {
+    WhisperModel::startDownload();
     m_state.set(&ProgramState::isLaunched, true);
     Log::write("app: started " + platform::bundle::version() + (kIsReleaseVariant ? ", release" : ", dev"));
     VoiceCatalog::shared().refresh();
     m_status.start();
     m_shortcut.start();
     seedLanguages();
+    m_dictation.controller().setGestureLogging(arguments.gestureLog);
+    m_dictation.start();
     begin(arguments);
     EngineSetup::installIfNeeded();
 }
@@ -81,6 +90,7 @@ void AppDelegate::begin(const StartArguments& arguments)
 
 void AppDelegate::quit()
 {
+    WhisperModel::stopDownload();
     m_panel.reading().end();
     m_settings.saveWaitingFrame();
     platform::endProcess(0);     // at once: a worker may be busy for long, and what it holds ends with the process

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/DictationWiring.h"
 #include "shell/GlowDriver.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
@@ -35,5 +36,6 @@ private:
     PanelWiring m_panel { m_settings, m_state };
     GlowDriver m_glow { m_settings, m_state };
     ReadShortcut m_shortcut { m_settings, m_state };
+    DictationWiring m_dictation { m_settings, m_state, m_panel };
     StatusWiring m_status { m_settings, m_state };
 };

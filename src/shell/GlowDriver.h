@@ -13,8 +13,10 @@ public:
     GlowDriver(const LiveSettings& settings, const LiveState& state);
     ~GlowDriver();
 
+    void showLevel(float level);     // of the microphone
+
 private:
-    enum class Glow { Off, Reading };
+    enum class Glow { Off, Listening, Working, Reading };
 
     Glow wanted() const;
     void show(Glow glow);

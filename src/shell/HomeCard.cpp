@@ -12,21 +12,25 @@ struct Header {
     std::optional<QString> detail {};
 };
 
-Header header(const Facts& facts)
+Header header(const Facts& facts, const Prefs& prefs)
 {
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
+    if (facts.program.dictationFailure)
+        return { Status::Attention, L("Needs attention"), facts.program.dictationFailure };
     if (facts.cannotSave)
         return { Status::Attention, L("Needs attention"), L("Settings cannot be saved. Is the disk full?") };
     if (facts.program.accessibilityProblem)
         return { Status::Attention, L("Needs attention") };     // its reason has a row of its own
-    if (facts.program.needsMicrophone)
-        return { Status::Attention, L("Almost ready"), L("One permission left") };
+    if (facts.program.needsMicrophone && prefs.dictationEnabled)
+        return { Status::Attention, L("Almost ready") };     // and so has this
     if (!facts.program.shortcutWorks)
         return { Status::Attention, L("Needs attention"), facts.program.shortcutNote };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
         return { Status::Working, L("Setting up") };
+    if (facts.program.modelDownload && prefs.dictationEnabled)
+        return { Status::Working, L("Setting up"), L("Getting dictation ready… %d%%", *facts.program.modelDownload) };
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.kind == EngineState::Kind::Warming)
             return { Status::Working, L("Getting ready"), facts.statusLine };
@@ -39,7 +43,7 @@ Header header(const Facts& facts)
 
 HomeState state(const Facts& facts, const Prefs& prefs)
 {
-    const Header top = header(facts);
+    const Header top = header(facts, prefs);
     const QString voiceKey = prefs.voiceKey.displayLabel();
     HomeState state;
     state.status = top.status;
@@ -49,10 +53,11 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
     state.needsAccessibility = facts.program.accessibilityProblem.has_value();
-    state.needsMicrophone = facts.program.needsMicrophone;
+    state.needsMicrophone = facts.program.needsMicrophone && prefs.dictationEnabled;
+    state.canChooseMicrophone = facts.canChooseMicrophone;
     state.dictateHint = prefs.toggleDictation ? L("Press %@", voiceKey) : L("Hold %@", voiceKey);
     state.readHint = prefs.separateShortcuts ? prefs.readShortcut.displayLabel() : L("Double-tap %@", voiceKey);
-    state.dictationEnabled = prefs.dictationEnabled && facts.dictationExists;
+    state.dictationEnabled = prefs.dictationEnabled;
     if (!state.dictationEnabled)
         state.dictateNote = L("Off");
     if (facts.program.accessibilityProblem) {

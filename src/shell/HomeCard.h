@@ -14,7 +14,7 @@ struct Facts {
     std::optional<InstallProgress> installProgress;
     std::optional<QString> statusLine;
     bool dictationWarm = false;
-    bool dictationExists = false;
+    bool canChooseMicrophone = false;
     bool cannotSave = false;
     ProgramState program;
 };

@@ -28,6 +28,10 @@ struct ProgramState {
     // DictationWiring
     MenuBarState phase = MenuBarState::Idle;
     bool needsMicrophone = false;
+    bool voiceKeyWorks = true;
+    bool waitingOnClipboard = false;     // the last take could not be pasted
+    std::optional<QString> dictationFailure;     // of the last take, or of the model's download
+    std::optional<int> modelDownload;     // percent, while it runs
 
     // ConnectHost
     bool clientIsSpeaking = false;

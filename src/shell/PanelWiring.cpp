@@ -14,7 +14,10 @@
 #include "panel/home/HomeView.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "platform/desktop/Clipboard.h"
+#include "platform/desktop/Desktop.h"
+#include "platform/sound/Microphone.h"
 #include "platform/system/SavedFiles.h"
+#include "recognition/WhisperEngine.h"
 #include "shell/FrameText.h"
 #include "shell/HomeCard.h"
 
@@ -96,7 +99,12 @@ void PanelWiring::connectHome()
     home.onReplay = [this](const QString& text) { m_reading.read(text); };
     home.onCopy = [](const QString& text) { platform::Clipboard::general().setText(text); };
     home.onClearHistory = [](HistoryKind kind) { HistoryStore::of(kind).clear(); };
-    home.onGrant = [this](HomeView::Permission) { tell(onGrantAccessibility); };
+    home.onGrant = [this](HomeView::Permission permission) {
+        if (permission == HomeView::Permission::Microphone)
+            platform::microphone::openSettings();
+        else
+            tell(onGrantAccessibility);
+    };
     home.onQuit = [this] { tell(onQuit); };
     home.onVoice = [this](const QString& voice) { m_settings.chooseVoice(voice); };
     home.onSpeed = [this](double speed) { m_settings.chooseSpeed(speed); };
@@ -132,6 +140,18 @@ void PanelWiring::showHome()
     m_panel.showOnActiveSpace(true, true);
 }
 
+bool PanelWiring::showsHome() const
+{
+    return m_panel.mode() == Mode::Home && m_panel.isVisible() && !m_panel.isMinimized()
+        && platform::desktop::isOnCurrentDesktop(m_panel);
+}
+
+void PanelWiring::showWithoutKeyboard()
+{
+    refreshHome();
+    m_panel.showOnActiveSpace(false, false);
+}
+
 void PanelWiring::stopPanelReading()
 {
     if (m_panel.mode() == Mode::Reading)
@@ -152,13 +172,16 @@ void PanelWiring::refreshHome()
         return;
     const Supervisor& supervisor = Supervisor::shared();
     HomeView& home = m_panel.homeContent();
-    home.apply(HomeCard::state({ .reading = supervisor.reading(),
-                                   .dictation = supervisor.dictation(),
-                                   .installProgress = supervisor.installProgress(),
-                                   .statusLine = supervisor.statusLine(),
-                                   .cannotSave = platform::savedFiles::isFailing(),
-                                   .program = *m_state },
-        *m_settings));
+    home.apply(
+        HomeCard::state({ .reading = supervisor.reading(),
+                            .dictation = supervisor.dictation(),
+                            .installProgress = supervisor.installProgress(),
+                            .statusLine = supervisor.statusLine(),
+                            .dictationWarm = supervisor.whisper().isWarm(),
+                            .canChooseMicrophone = m_state->needsMicrophone && platform::microphone::canOpenSettings(),
+                            .cannotSave = platform::savedFiles::isFailing(),
+                            .program = *m_state },
+            *m_settings));
     home.setVoices(m_settings->languages.front().voice);
     home.select(m_settings->speed);
     m_panel.sizeHomeToFit();

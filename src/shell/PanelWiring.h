@@ -22,6 +22,10 @@ public:
     void show();
     void showHome();
     void refreshHome();
+    bool showsHome() const;     // where the user can see it
+
+    // The panel as it is, while the user goes on typing elsewhere.
+    void showWithoutKeyboard();
 
     // Ends the reading and takes its panel away.
     void stopPanelReading();

@@ -149,6 +149,26 @@ bool ReadingFlow::isPlaying() const
     return m_reader && m_reader->isPlaying();
 }
 
+bool ReadingFlow::pause()
+{
+    const bool isUnderway = isReading() && m_reader->isUnderway();
+    if (isUnderway)
+        togglePlaying();
+    return isUnderway;
+}
+
+void ReadingFlow::resume()
+{
+    if (isReading() && !m_reader->isUnderway())
+        togglePlaying();
+}
+
+void ReadingFlow::showNote(const QString& note)
+{
+    if (m_reader)
+        m_panel.setStatus(note);
+}
+
 void ReadingFlow::togglePlaying()
 {
     if (!m_reader)

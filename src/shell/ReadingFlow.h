@@ -27,6 +27,11 @@ public:
     bool isReading() const;
     bool isPlaying() const;
 
+    // For a take: `pause` says whether there was something to pause, and the note is its failure.
+    bool pause();
+    void resume();
+    void showNote(const QString& note);
+
     void togglePlaying();
     void skip(int sentences);
     void seek(qsizetype displayedIndex);

@@ -61,6 +61,7 @@ StartArguments StartArguments::read(const QStringList& arguments)
     read.voice = ifNotBlank(value(arguments, "--voice"));
     read.speed = ::speed(value(arguments, "--speed"));
     read.home = !kIsReleaseVariant && arguments.contains("--home");
+    read.gestureLog = !kIsReleaseVariant && arguments.contains("--gesture-log");
     return read;
 }
 

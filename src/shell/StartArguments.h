@@ -12,6 +12,7 @@ struct StartArguments {
     std::optional<QString> voice;
     std::optional<double> speed;
     bool home = false;     // show Home even when there is a text
+    bool gestureLog = false;     // only for the first start
 
     // Ignores what it does not know. Reads standard input when it is asked to.
     static StartArguments read(const QStringList& arguments);

@@ -89,8 +89,7 @@ QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString
     result = withCapital(result, start->front().at, language);
     if (language == "ko")
         result = KoreanNumbers::apply(result);
-    const std::vector<QString> own = prefs.vocabularyTerms();
-    result = KnownTerms::apply(result, language, { own.begin(), own.end() });
+    result = KnownTerms::apply(result, language, prefs.vocabularyTerms());
     for (const auto& [phrase, replacement] : prefs.replacementPairs())
         result = replacingPhrase(result, phrase, replacement, isAsciiLetterOrDigit);
     return result.simplified();

@@ -20,6 +20,7 @@ struct HomeState {
     bool needsAccessibility = false;
     std::optional<QString> accessibilityReason;     // why it cannot be granted; stands in place of the button
     bool needsMicrophone = false;
+    bool canChooseMicrophone = true;     // there are sound settings to open
     QString dictateHint = L("Hold right ⌥");
     QString readHint = L("Double-tap right ⌥");
     bool dictationEnabled = true;     // for the owner; the view does not show it

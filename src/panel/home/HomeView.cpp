@@ -41,7 +41,7 @@ HomeView::HomeView(QWidget* parent)
     , m_installNote(new WrappingLabel({}, { .size = 11.5 }, Paper::body))
     , m_accessibility(grantRow("lock.shield", L("Accessibility"), Permission::Accessibility))
     , m_accessibilityReason(new WrappingLabel({}, { .size = 12.5 }, Paper::head))
-    , m_microphone(grantRow("mic.slash", L("Microphone"), Permission::Microphone))
+    , m_microphone(grantRow("mic.slash", L("No microphone found"), Permission::Microphone))
     , m_dictate(new ActionTile({ "mic", 15 }, L("Dictate")))
     , m_readAloud(new ActionTile({ "speaker.wave.2", 15 }, L("Read aloud")))
     , m_dictations(new HomeHistory(HistoryKind::Dictations))
@@ -138,7 +138,7 @@ QWidget* HomeView::updateRow()
 QWidget* HomeView::grantRow(const QString& symbol, const QString& title, Permission permission)
 {
     auto* row = new QWidget;
-    BarButton* grant = smallButton(L("Grant…"));
+    BarButton* grant = smallButton(permission == Permission::Microphone ? L("Sound Settings…") : L("Grant…"));
     connect(grant, &QPushButton::clicked, this, [this, permission] { tell(onGrant, permission); });
 
     auto* layout = withMargins(new QHBoxLayout(row), 0, 1, 0, 1, 8);
@@ -176,6 +176,7 @@ void HomeView::apply(const HomeState& state)
     m_accessibility->setVisible(state.needsAccessibility && !state.accessibilityReason);
     showText(*m_accessibilityReason, state.accessibilityReason);
     m_microphone->setVisible(state.needsMicrophone);
+    m_microphone->findChild<QPushButton*>()->setVisible(state.canChooseMicrophone);
     m_dictate->setHint(state.dictateHint, state.dictateNote);
     m_readAloud->setHint(state.readHint, state.readNote);
 

@@ -42,6 +42,7 @@ public:
     virtual void prepareTyping(const QString&) { }
     virtual void awaitTyping() { }
     uint64_t userInputs() const { return m_userInputs; }
+    bool voiceKeyIsAltGr() const { return m_voiceKeyIsAltGr; }
 
     // The rest runs on the thread of the taps.
     void add(KeyTap* tap);     // valid afterwards, unless another program holds its shortcut
@@ -62,6 +63,8 @@ public:
 protected:
     void tellListeners(const KeyEvent& event);
     bool tellTaker(const KeyEvent& event);
+
+    std::atomic<bool> m_voiceKeyIsAltGr = false;
 
 private:
     KeyTap* taker(const Shortcut& shortcut) const;

@@ -337,6 +337,7 @@ void KeyEventsX11::keepMenusShut(int code)
     KeySym symbol = NoSymbol;
     unsigned used = 0;
     XkbLookupKeySym(m_display, KeyCode(code), XkbBuildCoreState(0U, state.group), &used, &symbol);
+    m_voiceKeyIsAltGr = symbol == XK_ISO_Level3_Shift;
     if (std::ranges::find(kOpeners, symbol) != std::end(kOpeners))
         tap(x11::kFirstCode);
 }

@@ -54,6 +54,11 @@ bool setVoiceKey(std::optional<int64_t> keyCode)
     return onTapThread([&](KeyEvents& events) { return events.setVoiceKey(keyCode); });
 }
 
+bool voiceKeyIsAltGr()
+{
+    return KeyEvents::shared().voiceKeyIsAltGr();
+}
+
 uint64_t userInputs()
 {
     return KeyEvents::shared().userInputs();

@@ -33,6 +33,9 @@ void awaitTyping();
 // is typed. False when another program or the desktop has taken that key.
 bool setVoiceKey(std::optional<int64_t> keyCode);
 
+// Whether the voice key, when it was last pressed, was the one that the layout types third characters with.
+bool voiceKeyIsAltGr();
+
 // How many keys and clicks of the user the taps have been told of.
 uint64_t userInputs();
 

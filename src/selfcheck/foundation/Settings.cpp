@@ -210,8 +210,7 @@ void derivedLists()
     check("replacements need one arrow and something to replace", prefs.replacementPairs() == pairs);
 
     prefs.vocabularyEntries = { { "Anna", "", "" }, { "", "x", "" }, { "Kim", "gim", "ko" }, { "Kim", "kim", "en" } };
-    check("terms belong to all languages or to one",
-        prefs.vocabularyTerms("ko") == std::vector<QString> { "Anna", "Kim" });
+    check("terms belong to all languages or to one", prefs.vocabularyTerms("ko") == QStringList { "Anna", "Kim" });
     check("only entries with a sound are pronunciations", prefs.pronunciations().size() == 2);
 
     prefs.declare({ { "ja-JP", Provider::Apple, "espeak.ja" } });
@@ -232,14 +231,10 @@ void Suites::prefsDecoding()
     Prefs prefs;
     prefs.languages = { { "en-US", Provider::Kokoro, "af_bella" }, kEnglish,
         { "ko-KR", Provider::Supertonic, "st_ko_F3" } };
-    const auto spoken = [&] {
-        return QStringList(prefs.dictationLanguages().begin(), prefs.dictationLanguages().end()).join(", ");
-    };
-    check("dictation languages collapse regions", prefs.dictationLanguages() == std::vector<QString> { "en", "ko" },
-        spoken);
+    const auto spoken = [&] { return prefs.dictationLanguages().join(", "); };
+    check("dictation languages collapse regions", prefs.dictationLanguages() == QStringList { "en", "ko" }, spoken);
     prefs.languages.clear();
-    check(
-        "no languages declared dictates English", prefs.dictationLanguages() == std::vector<QString> { "en" }, spoken);
+    check("no languages declared dictates English", prefs.dictationLanguages() == QStringList { "en" }, spoken);
 
     derivedLists();
 }

@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QString>
 
+#include "foundation/AttributedText.h"
 #include "foundation/Prefs.h"
 
 class QMenu;
@@ -24,6 +25,8 @@ struct MenuItem {
     bool enabled = true;
     bool hidden = false;
     bool isSeparator = false;
+    std::vector<MenuItem> submenu {};
+    AttributedText attributedTitle {};     // the title with its colours, which a desktop is free to ignore
 
     static MenuItem separator() { return { .title = {}, .isSeparator = true }; }
     static MenuItem label(const QString& text) { return { .title = text, .enabled = false }; }
@@ -44,5 +47,13 @@ struct StatusRows {
 
 // The state words with the keys that start each, as long as those keys work.
 StatusRows statusRows(const StatusRows& words, bool armed, bool dictationEnabled, const Prefs& prefs);
+
+// None where the voice key has no triple tap.
+std::optional<QString> redoHint(const Prefs& prefs);
+AttributedText redoTitle(const std::optional<QString>& hint, bool enabled);
+
+// Offers the languages in which the last take can be redone; without any it is there, but disabled.
+MenuItem redoItem(const QStringList& languages, const std::optional<QString>& hint,
+    const std::function<void(const QString& language)>& redo);
 
 }

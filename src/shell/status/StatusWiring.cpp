@@ -2,6 +2,7 @@
 
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
+#include "recognition/WhisperEngine.h"
 #include "shell/status/AccessibilityAlert.h"
 
 StatusWiring::StatusWiring(LiveSettings& settings, const LiveState& state)
@@ -18,17 +19,34 @@ void StatusWiring::start()
 
 void StatusWiring::refresh()
 {
-    const bool alert = statusAlert(m_state->accessibilityProblem.has_value(), false);
+    const bool alert = statusAlert(m_state->accessibilityProblem.has_value(), m_state->waitingOnClipboard);
     m_item->show(MenuBarIcon(18, m_state->phase, false, alert), toolTip());
 }
 
 std::optional<QString> StatusWiring::toolTip() const
 {
-    if (const auto alert = statusAlertTooltip(false, false))
+    if (const auto alert = statusAlertTooltip(false, m_state->waitingOnClipboard))
         return alert;
     if (m_state->accessibilityProblem)
         return L(*m_state->accessibilityProblem);
-    return m_state->shortcutWorks ? std::nullopt : m_state->shortcutNote;
+    if (!m_state->shortcutWorks)
+        return m_state->shortcutNote;
+    if (!m_state->voiceKeyWorks && m_settings->dictationEnabled)
+        return L("Dictation unavailable — grant Accessibility to Quorvane");
+    return std::nullopt;
+}
+
+QString StatusWiring::dictationWords() const
+{
+    if (m_state->modelDownload)
+        return L("Getting dictation ready… %d%%", *m_state->modelDownload);
+    if (!WhisperModel::isInstalled())
+        return L("Dictation not installed");
+    if (const std::optional<QString> message = Supervisor::shared().dictation().message())
+        return *message;
+    if (m_state->needsMicrophone)
+        return L("No microphone found");
+    return Supervisor::shared().whisper().isWarm() ? L("Dictation warm") : L("Dictation ready");
 }
 
 std::vector<MenuItem> StatusWiring::menuItems()
@@ -41,15 +59,19 @@ std::vector<MenuItem> StatusWiring::menuItems()
 
     const QString reading =
         Supervisor::shared().reading().message().value_or(TTSClient::isUp() ? L("Reading warm") : L("Reading idle"));
-    const auto rows =
-        StatusMenu::statusRows({ {}, reading }, m_state->shortcutWorks, m_settings->dictationEnabled, *m_settings);
+    const auto rows = StatusMenu::statusRows({ dictationWords(), reading },
+        !m_state->accessibilityProblem && m_state->voiceKeyWorks, m_settings->dictationEnabled, *m_settings);
+    MenuItem dictation = MenuItem::label(rows.dictation);
+    dictation.hidden = !m_settings->dictationEnabled;
     return {
         accessibility,
         separator,
+        dictation,
         MenuItem::label(rows.reading),
         MenuItem::separator(),
         { .title = L("Read Selection"), .action { { "readSelection", onReadSelection } } },
         { .title = L("Read Clipboard"), .action { { "readClipboard", onReadClipboard } } },
+        StatusMenu::redoItem(redoLanguages(), StatusMenu::redoHint(*m_settings), onRedo),
         MenuItem::separator(),
         { .title = L("Open Quorvane"), .action { { "showHome", onOpen } } },
         { .title = L("Quit Quorvane"), .action { { "quit", onQuit } } },

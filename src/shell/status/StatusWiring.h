@@ -16,6 +16,8 @@ public:
     std::function<void()> onGrantAccessibility;
     std::function<void()> onReadSelection;
     std::function<void()> onReadClipboard;
+    std::function<QStringList()> redoLanguages;
+    std::function<void(const QString& language)> onRedo;
     std::function<void()> onOpen;
     std::function<void()> onQuit;
 
@@ -24,6 +26,7 @@ public:
 private:
     void refresh();
     std::optional<QString> toolTip() const;
+    QString dictationWords() const;
     std::vector<MenuItem> menuItems();
 
     LiveSettings& m_settings;

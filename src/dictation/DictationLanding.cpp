@@ -1,0 +1,133 @@
+#include "dictation/DictationController.h"
+
+#include <algorithm>
+
+#include "dictation/field/Paster.h"
+#include "engine/Supervisor.h"
+#include "foundation/History.h"
+#include "foundation/L10n.h"
+#include "foundation/Log.h"
+#include "foundation/Tell.h"
+#include "platform/keys/Trust.h"
+
+using Outcome = LiveSession::Outcome;
+using TakeSettling::Settled;
+
+namespace {
+
+void remember(const QString& text, const std::optional<QString>& replacing)
+{
+    HistoryStore& history = HistoryStore::of(HistoryKind::Dictations);
+    const auto old = std::ranges::find(history.items(), replacing.value_or(QString()), &HistoryItem::text);
+    if (old != history.items().end())
+        history.remove(QUuid(old->id));
+    history.add(text);
+}
+
+}
+
+void DictationController::settle(const std::shared_ptr<Take>& take)
+{
+    m_settling.push_back(take);
+    if (m_settling.size() == 1)
+        settleFirst();
+    m_shown.push_back(take);
+    watchOver(take);
+    tell(onSettling, true);
+}
+
+// One at a time, so that each finds the field, and the language, as the one before left them.
+void DictationController::settleFirst()
+{
+    const std::shared_ptr<Take> take = m_settling.front();
+    take->sticky = m_sticky;
+    take->target = { m_memory, simulatedField, onDryRun != nullptr };
+    take->stall = testDecodeStall;
+    const auto done = m_lifetime.guard([this, take](const std::variant<Settled, QString>& result) {
+        if (const QString* failure = std::get_if<QString>(&result))
+            reportTrouble(*failure);
+        else
+            settled(*take, std::get<Settled>(result));
+        m_settling.pop_front();
+        if (!m_settling.empty())
+            settleFirst();
+        stopShowing(take);
+    });
+    m_queue.async([take, done] { platform::onMain([done, result = TakeSettling::settle(*take)] { done(result); }); });
+}
+
+void DictationController::settled(const Take& take, const Settled& result)
+{
+    const QString& text = result.decoded.text;
+    const QString& language = result.plan.language;
+    if (!text.isEmpty() || !take.redo)
+        m_retained = { take.samples, language, text, std::nullopt, TakeClock::now() };
+    if (text.isEmpty()) {
+        Log::write("dictation: nothing recognised");
+        return tell(onError, L("Nothing recognised"));
+    }
+    if (!result.plan.outside)
+        m_sticky = language;
+
+    if (take.target.isDryRun) {
+        if (take.target.simulated)
+            take.target.simulated->text += result.paste->text;
+        m_memory->landed(result.paste->text, result.paste->spot, result.paste->epoch);
+        tell(onDryRun, text, language, result.decoded.parts);
+    } else {
+        land(text, Outcome::NothingTyped, result.paste, take.redo ? std::optional(take.redo->oldText) : std::nullopt,
+            platform::isTrusted(), platform::Clipboard::general());
+    }
+    if (!m_waitingOnClipboard)
+        m_retained->landed = result.paste;
+    Log::write(TakeSettling::settledLine(
+        take.released, result.whisperStart, result.whisperTime, TakeClock::now(), take.keyUp, 0));
+}
+
+void DictationController::land(const QString& text, Outcome outcome, const std::optional<RetainedTake::Landed>& paste,
+    const std::optional<QString>& replacing, bool trusted, platform::Clipboard& clipboard)
+{
+    if (outcome == Outcome::Typed)
+        Log::write("dictation: typed live, settled to whisper's text");
+    if (outcome == Outcome::Frozen)
+        Log::write("dictation: typing stopped partway — the partial text stays, whisper's text in history");
+
+    const bool keepsOnClipboard = prefs().keepTranscriptOnClipboard;
+    if (paste) {
+        m_waitingOnClipboard = !Paster::paste(paste->text, trusted, clipboard, keepsOnClipboard);
+        if (!m_waitingOnClipboard)
+            m_memory->landed(paste->text, paste->spot, paste->epoch);
+    } else if (outcome == Outcome::Typed && keepsOnClipboard) {
+        clipboard.setText(text);
+    }
+    remember(text, replacing);     // after the keys, which need not wait for the disk
+    tell(onInserted, text);
+}
+
+// A decode that hangs is not shown for ever. Its text still lands.
+void DictationController::watchOver(const std::shared_ptr<Take>& take)
+{
+    platform::onMainAfter(TakeSettling::kWatchdog, m_lifetime.guard([this, watched = std::weak_ptr(take)] {
+        const std::shared_ptr<Take> unsettled = watched.lock();
+        if (!unsettled)
+            return;
+        const double elapsed = secondsBetween(unsettled->released, TakeClock::now());
+        if (TakeSettling::settlingWatchdogRearms(elapsed, Supervisor::shared().whisper().isWarm()))
+            watchOver(unsettled);
+        else
+            stopShowing(unsettled);
+    }));
+}
+
+void DictationController::stopShowing(const std::shared_ptr<Take>& take)
+{
+    if (std::erase(m_shown, take) > 0 && m_shown.empty())
+        tell(onSettling, false);
+}
+
+void DictationController::reportTrouble(const QString& message)
+{
+    Log::write("dictation: take failed — " + message);
+    tell(onError, message);
+    tell(onTrouble, message);
+}

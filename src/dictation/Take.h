@@ -1,0 +1,60 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+
+#include "dictation/field/InsertionMemory.h"
+#include "dictation/field/SimulatedField.h"
+#include "dictation/text/TakeLanguage.h"
+#include "foundation/Prefs.h"
+
+using TakeClock = std::chrono::steady_clock;
+
+inline double secondsBetween(TakeClock::time_point from, TakeClock::time_point to)
+{
+    return std::chrono::duration<double>(to - from).count();
+}
+
+// The last take that was decoded, kept so that it can be redone in another language.
+struct RetainedTake {
+    struct Landed {
+        QString text;     // with the space before it
+        InsertionMemory::Spot spot;
+        quint64 epoch = 0;     // the memory's, when it began to land
+    };
+
+    std::shared_ptr<const std::vector<float>> samples;
+    QString language;
+    QString text;
+    std::optional<Landed> landed;     // none unless it went into a field
+    TakeClock::time_point at;
+};
+
+// Where the text of a take goes: the field that has the keyboard, a simulated one, or in a dry run none.
+struct TakeTarget {
+    std::shared_ptr<InsertionMemory> memory;
+    std::shared_ptr<SimulatedField> simulated;
+    bool isDryRun = false;
+};
+
+// All that one take carries from its start to its landing, so that the next one can begin meanwhile.
+struct Take {
+    // It is the retained one, decoded again.
+    struct Redo {
+        QString language;
+        QString oldText;
+        std::optional<RetainedTake::Landed> takesBack;     // what is to leave the field
+    };
+
+    Prefs prefs;
+    std::shared_ptr<const std::vector<float>> samples = {};
+    TakeLanguage::Evidence evidence = {};
+    TakeClock::time_point released = {};
+    std::optional<TakeClock::time_point> keyUp = {};     // when the keyboard said so
+    std::optional<Redo> redo = {};
+
+    // As they are when its turn comes.
+    std::optional<QString> sticky = {};     // the language of the take before
+    TakeTarget target = {};
+    double stall = 0;     // seconds; for checks
+};

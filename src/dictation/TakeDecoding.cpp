@@ -1,0 +1,171 @@
+#include "dictation/TakeDecoding.h"
+
+#include <algorithm>
+
+#include "dictation/field/TakeSpacing.h"
+#include "dictation/text/SpeechText.h"
+#include "engine/Supervisor.h"
+#include "foundation/Log.h"
+#include "recognition/MixedSpeech.h"
+
+using Decode = WhisperEngine::Decode;
+using Failure = WhisperEngine::Failure;
+using LanguageSwitch::Part;
+using LanguageSwitch::Parts;
+
+namespace TakeDecoding {
+
+namespace {
+
+WhisperEngine& whisper()
+{
+    return Supervisor::shared().whisper();
+}
+
+WhisperEngine::Prompt prompt(const QString& language, const Prefs& prefs)
+{
+    const QStringList declared = prefs.dictationLanguages();
+    WhisperEngine::Prompt prompt;
+    prompt.vocabulary = MixedSpeech::vocabulary(prefs.vocabularyTerms(language), declared, language);
+    prompt.style = MixedSpeech::style(declared, language);
+    return prompt;
+}
+
+// A text that only repeats the sample of the prompt is decoded again without it.
+std::variant<Decode, Failure> plainDecode(Samples samples, const QString& language, const Prefs& prefs)
+{
+    WhisperEngine::Prompt sent = prompt(language, prefs);
+    const std::variant<Decode, Failure> result = whisper().decode(samples, language, sent);
+    const Decode* decode = std::get_if<Decode>(&result);
+    if (!decode || !sent.style || !MixedSpeech::echoes(decode->text, *sent.style))
+        return result;
+    sent.style.reset();
+    return whisper().decode(samples, language, sent);
+}
+
+// The large model has the last word wherever the small one was not sure.
+void checkAgainIfNeeded(TakeLanguage::Evidence& evidence, Samples samples, const QStringList& declared)
+{
+    const std::optional<QString> reason = TakeLanguage::redetectReason(evidence, samples.size());
+    if (!reason && evidence.latest && evidence.latest->isConfident())
+        return;
+    Log::write("dictation: language checked again" + reason.value_or(" (no sure pass)"));
+    if (const TakeLanguage::Pass pass = whisper().detectLanguage(samples, declared, false)) {
+        evidence.latest = pass;
+        evidence.seenSamples = samples.size();
+    }
+}
+
+// A language that is not declared counts only when the text comes out in its own script.
+std::optional<Plan> undeclaredPlan(Samples samples, const TakeLanguage::Pass& pass, const Prefs& prefs)
+{
+    if (!pass || !pass->undeclared || !LanguageSwitch::hasOwnScript(*pass->undeclared))
+        return std::nullopt;
+    const QString language = *pass->undeclared;
+    WhisperEngine::Prompt sent = prompt(language, prefs);
+    sent.style.reset();
+    const std::variant<Decode, Failure> result = whisper().decode(samples, language, sent);
+    const Decode* decode = std::get_if<Decode>(&result);
+    if (!decode || !LanguageSwitch::writtenIn(decode->text, language))
+        return std::nullopt;
+    return Plan { .language = language, .outside = decode->text };
+}
+
+std::optional<Parts> spokenParts(Samples samples, const LanguageSwitch::Readings& readings)
+{
+    const LanguageSwitch::Decision decision = LanguageSwitch::explain(samples, readings);
+    Log::write("dictation: " + decision.summary());
+    if (!decision.parts)
+        return std::nullopt;
+    const bool hasQuietPart = std::ranges::any_of(
+        *decision.parts, [samples](const Part& part) { return LanguageSwitch::isQuietPart(part, samples); });
+    Log::write("dictation: cut " + LanguageSwitch::described(*decision.parts)
+        + (hasQuietPart ? " dropped, a part is quiet" : ""));
+    return hasQuietPart ? std::nullopt : decision.parts;
+}
+
+// A decode in a language of Latin letters may have translated the English part, which no check of its text shows.
+bool holdsBothLanguages(const QString& text, const QString& language, const Parts& parts)
+{
+    const QString other = LanguageSwitch::otherLanguage(parts);
+    if (language == other && !LanguageSwitch::hasOwnScript(other))
+        return false;
+    const LanguageSwitch::Kept kept = LanguageSwitch::keptAllCheck(text, parts);
+    Log::write(QString("dictation: the whole take %1 (%2)")
+                   .arg(kept.all ? "kept both languages" : "lost a language", kept.why));
+    return kept.all;
+}
+
+// The part's text; it may turn out to be of the other language. Empty when its decode cannot be trusted.
+QString partText(Samples take, Part& part, const QString& other, const Prefs& prefs, bool quiet)
+{
+    std::variant<Decode, Failure> result = plainDecode(part.of(take), part.language, prefs);
+    Decode* decode = std::get_if<Decode>(&result);
+    if (!decode)
+        return {};
+    if (part.language == "en" && LanguageSwitch::reachesLatinCheck(other)) {
+        const std::variant<Decode, Failure> second = plainDecode(part.of(take), other, prefs);
+        const Decode* theirs = std::get_if<Decode>(&second);
+        if (theirs && LanguageSwitch::englishPartIsOther(theirs->text, other, decode->avgLogprob, theirs->avgLogprob)) {
+            *decode = *theirs;
+            part.language = other;
+        }
+    }
+    const QString text = SpeechText::clean(decode->text, prefs, part.language, quiet);
+    return LanguageSwitch::partDisagrees(text, part.language) ? QString() : text;
+}
+
+// None when the text of the whole take is the better one.
+std::optional<TakeText> partByPart(Samples samples, const Parts& parts, const Prefs& prefs, bool quiet)
+{
+    QString joined;
+    Parts merged;
+    for (Part part : parts) {
+        const QString text = partText(samples, part, LanguageSwitch::otherLanguage(parts), prefs, quiet);
+        if (text.isEmpty())
+            return std::nullopt;
+        joined += TakeSpacing::lead(joined, text) + text;
+        if (!merged.empty() && merged.back().language == part.language)
+            merged.back().end = part.end;
+        else
+            merged.push_back(part);
+    }
+    return merged.size() > 1 ? std::optional(TakeText { joined, merged }) : std::nullopt;
+}
+
+}
+
+Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QString> sticky, const Prefs& prefs)
+{
+    const QStringList declared = prefs.dictationLanguages();
+    if (declared.size() < 2)
+        return { declared.value(0, "en") };
+    if (sticky && !declared.contains(*sticky))
+        sticky.reset();
+
+    checkAgainIfNeeded(evidence, samples, declared);
+    QString language = TakeLanguage::chooseLanguage(evidence.latest, evidence.seenSamples, sticky, declared);
+    if (const std::optional<QString> heard =
+            TakeLanguage::watchOverrules(language, evidence.latest, evidence.readings)) {
+        Log::write("dictation: the watch overrules " + language + " with " + *heard);
+        language = *heard;
+    }
+    if (const std::optional<Plan> undeclared = undeclaredPlan(samples, evidence.latest, prefs))
+        return *undeclared;
+    return { language, evidence.watched ? spokenParts(samples, evidence.readings) : std::nullopt };
+}
+
+std::variant<TakeText, Failure> decodeTake(Samples samples, const Plan& plan, const Prefs& prefs, bool quiet)
+{
+    if (plan.outside)
+        return TakeText { SpeechText::clean(*plan.outside, prefs, plan.language, quiet) };
+    const std::variant<Decode, Failure> result = plainDecode(samples, plan.language, prefs);
+    if (const Failure* failure = std::get_if<Failure>(&result))
+        return *failure;
+    const TakeText whole { SpeechText::clean(std::get<Decode>(result).text, prefs, plan.language, quiet) };
+    if (!plan.parts || holdsBothLanguages(whole.text, plan.language, *plan.parts))
+        return whole;
+    return partByPart(samples, *plan.parts, prefs, quiet).value_or(whole);
+}
+
+}

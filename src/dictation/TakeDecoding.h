@@ -1,0 +1,31 @@
+#pragma once
+
+#include <variant>
+
+#include "dictation/text/TakeLanguage.h"
+#include "foundation/Prefs.h"
+
+// From the sound of a finished take to its clean text, with the large model. All of it blocks: not for the main thread.
+namespace TakeDecoding {
+
+using Samples = std::span<const float>;
+
+// How a take is to be decoded.
+struct Plan {
+    QString language;
+    std::optional<LanguageSwitch::Parts> parts = {};
+    std::optional<QString> outside = {};     // the text that showed it to be in a language that is not declared
+};
+
+// `sticky` is the language of the take before.
+Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QString> sticky, const Prefs& prefs);
+
+struct TakeText {
+    QString text;     // empty when nothing was recognised
+    std::optional<LanguageSwitch::Parts> parts = {};     // only when they were decoded one by one
+};
+
+std::variant<TakeText, WhisperEngine::Failure> decodeTake(
+    Samples samples, const Plan& plan, const Prefs& prefs, bool quiet = false);
+
+}

@@ -1,0 +1,114 @@
+#include "dictation/TakeSettling.h"
+
+#include <thread>
+
+#include "dictation/Redo.h"
+#include "dictation/field/TakeSpacing.h"
+#include "dictation/live/LiveTyper.h"
+#include "engine/Supervisor.h"
+#include "foundation/L10n.h"
+#include "foundation/Log.h"
+#include "foundation/Stopwatch.h"
+#include "platform/desktop/FrontWindow.h"
+#include "platform/text/Unicode.h"
+
+using Landed = RetainedTake::Landed;
+
+namespace TakeSettling {
+
+namespace {
+
+InsertionMemory::Spot focusedSpot(const TakeTarget& target)
+{
+    const auto window = target.simulated || target.isDryRun ? std::nullopt : platform::typingWindow();
+    return window ? InsertionMemory::Spot { window->process, AXField::focused(window->process) }
+                  : InsertionMemory::Spot();
+}
+
+Landed atCaret(const QString& text, const TakeTarget& target)
+{
+    const quint64 epoch = target.memory->currentEpoch();
+    const Stopwatch reading;
+    const InsertionMemory::Spot spot = focusedSpot(target);
+    const TakeSpacing::FieldRead read =
+        target.simulated ? TakeSpacing::read(*target.simulated) : TakeSpacing::read(spot.pid, spot.element);
+    const auto [before, source] = TakeSpacing::resolve(read, target.memory.get());
+    const QString lead = TakeSpacing::lead(before, text);
+    Log::write(TakeSpacing::logLine(lead, source, reading.seconds(), false));
+    return { lead + text, read.spot, epoch };
+}
+
+std::optional<AXField::Read> wholeField(const TakeTarget& target, const InsertionMemory::Spot& spot)
+{
+    if (target.simulated && !target.simulated->unreadable)
+        return AXField::Read { target.simulated->value(), target.simulated->fieldCaret };
+    return spot.element ? AXField::read(*spot.element) : std::nullopt;
+}
+
+// Asked only now, so that a key or a click during the decode counts.
+Landed inPlaceOf(const Landed& old, const QString& text, const TakeTarget& target)
+{
+    const InsertionMemory::Spot spot = focusedSpot(target);
+    const std::optional<AXField::Read> read = wholeField(target, spot);
+    const quint64 epoch = target.memory->currentEpoch();
+    const Redo::FieldReplacement how = Redo::fieldReplacement(
+        old.text, spot.pid == old.spot.pid, spot.element == old.spot.element, epoch != old.epoch, read);
+    if (how.kind == Redo::FieldReplacement::Append) {
+        Log::write("dictation: redo appended — " + how.text);
+        return atCaret(text, target);
+    }
+    if (!LiveTyper(spot.pid, target.simulated).erase(int(platform::unicode::characterCount(old.text)))) {
+        Log::write("dictation: redo appended — the old text could not be erased");
+        return atCaret(text, target);
+    }
+    return { TakeSpacing::lead(how.text, text) + text, spot, epoch };
+}
+
+}
+
+std::variant<Settled, QString> settle(const Take& take)
+{
+    std::this_thread::sleep_for(std::chrono::duration<double>(take.stall));
+    if (!Supervisor::shared().prepareDictation())
+        return Supervisor::shared().dictation().message().value_or(L("Transcription failed"));
+
+    Settled settled;
+    settled.plan = take.redo ? TakeDecoding::Plan { take.redo->language }
+                             : TakeDecoding::plan(*take.samples, take.evidence, take.sticky, take.prefs);
+    settled.whisperStart = TakeClock::now();
+    const auto decoded = TakeDecoding::decodeTake(*take.samples, settled.plan, take.prefs);
+    if (const auto* failure = std::get_if<WhisperEngine::Failure>(&decoded))
+        return failure->localizedDescription();
+    settled.decoded = std::get<TakeDecoding::TakeText>(decoded);
+    settled.whisperTime = secondsBetween(settled.whisperStart, TakeClock::now());
+
+    const QString& text = settled.decoded.text;
+    if (text.isEmpty())
+        return settled;
+    Log::write(
+        QString("dictation: %1 chars as %2").arg(platform::unicode::characterCount(text)).arg(settled.plan.language));
+    settled.paste = take.redo && take.redo->takesBack ? inPlaceOf(*take.redo->takesBack, text, take.target)
+                                                      : atCaret(text, take.target);
+    return settled;
+}
+
+bool settlingWatchdogRearms(double elapsed, bool modelWarm)
+{
+    return elapsed < 30 && !modelWarm;
+}
+
+QString settledLine(TakeClock::time_point released, TakeClock::time_point whisperStart, double whisperTime,
+    TakeClock::time_point now, std::optional<TakeClock::time_point> keyUp, int correctionKeys)
+{
+    QString line =
+        QString::asprintf("dictation: settled %.2fs after release (language %.2fs, whisper %.2fs, live %.2fs",
+            secondsBetween(released, now), secondsBetween(released, whisperStart), whisperTime,
+            secondsBetween(whisperStart, now) - whisperTime);
+    if (keyUp) {
+        line += QString::asprintf("; keyup→settled %.2fs, release→handler %.2fs", secondsBetween(*keyUp, now),
+            secondsBetween(*keyUp, released));
+    }
+    return line + QString("; correction %1 events)").arg(correctionKeys);
+}
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "dictation/DictationController.h"
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
+#include "shell/PanelWiring.h"
+
+// Keeps the voice key working as the settings say, shows in the program's state what dictation does and lacks, and tells
+// the user when a take fails.
+class DictationWiring {
+public:
+    DictationWiring(LiveSettings& settings, LiveState& state, PanelWiring& panel);
+
+    std::function<void()> onRead;     // a double tap asks for what the read shortcut does
+    std::function<void(float level)> onLevel;
+    std::function<bool()> isFailureShown;     // by a window other than the panel
+
+    void start();
+
+    // While it rests the voice key does nothing, as when a window records a shortcut.
+    void rest(bool resting);
+
+    DictationController& controller() { return m_controller; }
+
+private:
+    void connectTakes();
+    void followSettings();
+    void arm();
+    void takeBegan();
+    void takeEnded();
+    void takeWithdrawn();
+    void landed();
+    void failed(const QString& message);
+    void notify(const QString& message);
+    void showPhase();
+    void read();
+    void cancelRead();
+    void downloadChanged();
+    void watchClipboard();
+
+    LiveSettings& m_settings;
+    LiveState& m_state;
+    PanelWiring& m_panel;
+    DictationController m_controller;
+    bool m_isResting = false;
+    bool m_isListening = false;
+    bool m_isSettling = false;
+    bool m_pausedReading = false;     // for the take that is recorded
+    bool m_wantsReading = false;     // the last double tap did, and no third tap took that back
+    platform::Lifetime m_unshownTake;
+    std::unique_ptr<platform::RepeatingTimer> m_clipboardTimer;     // while a take waits there
+    platform::Observations m_observations;
+};
