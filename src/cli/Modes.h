@@ -35,6 +35,10 @@ int readTest(const Arguments& arguments);
 int voicePickerPng(const Arguments& arguments);
 int homePng(const Arguments& arguments);
 
+// pictures/SettingsPictures.cpp
+int settingsPng(const Arguments& arguments);
+int upgradeAlertPng(const Arguments& arguments);
+
 // GlowModes.cpp
 int haloPng(const Arguments& arguments);
 int haloDemo(const Arguments& arguments);

@@ -59,6 +59,11 @@ platform::Defaults& defaults()
     return store;
 }
 
+platform::LoginItem loginItem()
+{
+    return { kTestHome.value_or(platform::configHome()) + "/autostart", kBundleID, "Quorvane" + kVariantSuffix };
+}
+
 QString bundledResource(const QString& name)
 {
     // Never from the folder the program was started in: these files are run.

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "platform/system/Defaults.h"
+#include "platform/system/LoginItem.h"
 
 // Which build runs, and the names and places that the whole program shares. All are set before main begins
 // and never change; initialisers of other globals must not read them.
@@ -16,6 +17,7 @@ extern const QString kBundleID;
 extern const std::optional<QString> kTestHome;
 
 platform::Defaults& defaults();
+platform::LoginItem loginItem();
 
 extern const QString kVariantSuffix;     // " Dev", for names shown to the user
 extern const QString kVariantSlug;     // "-dev", for the settings folder

@@ -58,6 +58,7 @@ inline constexpr Color kTertiaryLabel = Color::pair(Color::white(0, 0.4), Color:
 inline constexpr Color kLink = Color::pair(Color::bytes(0, 104, 218), Color::bytes(65, 156, 255));
 inline constexpr Color kSeparator = Color::pair(Color::white(0, 0.1), Color::white(1, 0.1));
 inline constexpr Color kAccent = Color::pair(Color::bytes(0, 122, 255), Color::bytes(10, 132, 255));
+inline constexpr Color kRed = Color::pair(Color::bytes(215, 0, 21), Color::bytes(255, 105, 97));
 inline constexpr Color kOrange = Color::pair(Color::bytes(255, 149, 0), Color::bytes(255, 159, 10));
 inline constexpr Color kGreen = Color::pair(Color::bytes(40, 185, 65), Color::bytes(50, 205, 75));
 inline constexpr Color kQuaternaryFill = Color::pair(Color::white(0, 0.04), Color::white(1, 0.05));

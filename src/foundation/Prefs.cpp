@@ -226,8 +226,13 @@ AppLanguage Prefs::displayLanguage() const
 
 Prefs Prefs::fromSettings(const Prefs& live) const
 {
-    Prefs prefs = *this;
-    prefs.followAlong = live.followAlong;
+    Prefs prefs = live;
+    const auto take = [&](auto Prefs::*... fields) { ((prefs.*fields = this->*fields), ...); };
+    take(&Prefs::showInDock, &Prefs::appearance, &Prefs::languages, &Prefs::voice, &Prefs::vocabularyEntries);
+    take(&Prefs::dictationEnabled, &Prefs::voiceKey, &Prefs::toggleDictation, &Prefs::removeFillers,
+        &Prefs::keepTranscriptOnClipboard, &Prefs::liveTyping, &Prefs::halo, &Prefs::workingIndicator);
+    take(&Prefs::speed, &Prefs::separateShortcuts, &Prefs::readShortcut, &Prefs::renderMarkdown, &Prefs::panelOpacity,
+        &Prefs::highlightColor);
     return prefs;
 }
 

@@ -95,7 +95,7 @@ struct Prefs {
     // The interface language that the settings imply.
     AppLanguage displayLanguage() const;
 
-    // This edited copy with what only the live record knows.
+    // The live record with those fields of this edited copy that the Settings window has controls for.
     Prefs fromSettings(const Prefs& live) const;
 
     // Takes the list of reading languages as the user left it; the first one's engine voice becomes the voice.

@@ -11,22 +11,8 @@
 #include "recognition/WhisperModel.h"
 #include "shell/EngineSetup.h"
 
-namespace {
-
-// The interface speaks the user's language from its first text on.
-Prefs loadSettings()
-{
-    const Prefs prefs = PrefsStore::load();
-    L10n::use(prefs.displayLanguage());
-    if (prefs.languagesConfirmed)
-        L10n::rememberForSystem(prefs.displayLanguage());
-    return prefs;
-}
-
-}
-
 AppDelegate::AppDelegate()
-    : m_settings(loadSettings(), [](const Prefs& prefs) { PrefsStore::save(prefs); })
+    : m_settings(PrefsStore::load(), [](const Prefs& prefs) { PrefsStore::save(prefs); })
     , m_appearance(
           m_settings.follow([this] { Appearances::useForProgram(m_settings->appearance); }, &Prefs::appearance))
 {
@@ -36,6 +22,7 @@ AppDelegate::AppDelegate()
 void AppDelegate::connectParts()
 {
     m_panel.onGrantAccessibility = [this] { m_permissions.grantAccessibility(); };
+    m_panel.onSettings = [this] { m_settingsWindow.open(); };
     m_panel.onQuit = [this] { quit(); };
 
     m_shortcut.onPress = [this] { m_panel.reading().readSelection(); };
@@ -49,7 +36,13 @@ void AppDelegate::connectParts()
     m_status.onReadSelection = [this] { m_panel.reading().readSelection(); };
     m_status.onReadClipboard = [this] { m_panel.reading().readClipboard(); };
     m_status.onOpen = [this] { m_panel.show(); };
+    m_status.onSettings = [this] { m_settingsWindow.open(); };
     m_status.onQuit = [this] { quit(); };
+    m_status.onMenu = [this] { m_engineSync.pull(); };
+    m_status.textBeingRead = [this] { return m_panel.reading().spokenText(); };
+
+    m_settingsWindow.onOpen = [this] { m_engineSync.pull(); };
+    m_settingsWindow.onReplay = [this](const QString& text) { m_panel.reading().read(text); };
 }
 
 void AppDelegate::launch(const StartArguments& arguments)
@@ -63,6 +56,7 @@ void AppDelegate::launch(const StartArguments& arguments)
     seedLanguages();
     m_dictation.controller().setGestureLogging(arguments.gestureLog);
     m_dictation.start();
+    m_engineSync.start();
     begin(arguments);
     EngineSetup::installIfNeeded();
 }
@@ -75,12 +69,17 @@ void AppDelegate::seedLanguages()
         prefs.declare(
             PrefsStore::seededForMac(prefs.languages, platform::preferredLanguages().first(), PrefsStore::macVoice));
     });
+    m_language.catchUp();
 }
 
 void AppDelegate::begin(const StartArguments& arguments)
 {
     m_settings.useForThisRun(arguments.voice, arguments.speed);
-    if (arguments.home)
+    if (arguments.url && m_settingsWindow.open(QUrl(*arguments.url)))
+        return;
+    if (arguments.settings)
+        m_settingsWindow.open();
+    else if (arguments.home)
         m_panel.showHome();
     else if (arguments.text)
         m_panel.reading().read(*arguments.text);

@@ -1,12 +1,15 @@
 #pragma once
 
 #include "shell/DictationWiring.h"
+#include "shell/EngineSync.h"
 #include "shell/GlowDriver.h"
+#include "shell/InterfaceLanguage.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
 #include "shell/PanelWiring.h"
 #include "shell/Permissions.h"
 #include "shell/ReadShortcut.h"
+#include "shell/SettingsWiring.h"
 #include "shell/StartArguments.h"
 #include "shell/status/StatusWiring.h"
 
@@ -30,6 +33,7 @@ private:
 
     LiveSettings m_settings;
     LiveState m_state;
+    InterfaceLanguage m_language { m_settings };     // before anything that shows a text
     platform::Observation m_appearance;
 
     Permissions m_permissions { m_state };
@@ -38,4 +42,6 @@ private:
     ReadShortcut m_shortcut { m_settings, m_state };
     DictationWiring m_dictation { m_settings, m_state, m_panel };
     StatusWiring m_status { m_settings, m_state };
+    EngineSync m_engineSync { m_settings };
+    SettingsWiring m_settingsWindow { m_settings, m_state };
 };

@@ -2,6 +2,7 @@
 
 #include "foundation/AppPaths.h"
 #include "foundation/Tell.h"
+#include "panel/controls/ShortcutRecorder.h"
 #include "platform/desktop/Accessibility.h"
 #include "platform/desktop/Notice.h"
 #include "platform/keys/KeyPosting.h"
@@ -52,6 +53,7 @@ void DictationWiring::start()
             m_settings.follow([this] { followSettings(); }, &Prefs::dictationEnabled, &Prefs::separateShortcuts,
                 &Prefs::languages, &Prefs::liveTyping),
             m_state.observe([this] { arm(); }, &ProgramState::accessibilityProblem),
+            platform::observe(ShortcutRecorder::kKeyboardChanged, [this] { rest(ShortcutRecorder::hasKeyboard()); }),
             platform::observe(platform::microphone::kChanged,
                 [=, this] {
                     if (m_state->needsMicrophone && platform::microphone::isPresent())

@@ -20,15 +20,13 @@ public:
 
     void start();
 
-    // While it rests the voice key does nothing, as when a window records a shortcut.
-    void rest(bool resting);
-
     DictationController& controller() { return m_controller; }
 
 private:
     void connectTakes();
     void followSettings();
     void arm();
+    void rest(bool resting);     // the voice key does nothing while a window records a shortcut
     void takeBegan();
     void takeEnded();
     void takeWithdrawn();

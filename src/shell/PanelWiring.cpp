@@ -73,7 +73,21 @@ void PanelWiring::followSettings()
         platform::observe(kEngineStateChanged, refresh),
         platform::observe(platform::savedFiles::kFailingChanged, refresh),
         platform::observe(HistoryStore::kDidChange, refresh),
+        platform::observe(L10n::kLanguageChanged, [this] { followLanguage(); }),
+        m_state.observe([this] { platform::onMain([this] { followLanguage(); }); }, &ProgramState::readerOpen),
     };
+}
+
+// A reading keeps its views until it is closed.
+void PanelWiring::followLanguage()
+{
+    if (m_language == L10n::language() || m_panel.mode() != Mode::Home)
+        return;
+    m_language = L10n::language();
+    m_panel.relocalize();
+    m_panel.setReadingHighlight(ReadingHighlight::resolve(m_settings->highlightColor));
+    connectHome();
+    refreshHome();
 }
 
 void PanelWiring::connectPanel()
@@ -87,6 +101,7 @@ void PanelWiring::connectPanel()
     m_panel.onVoice = [this](const QString& voice) { m_settings.chooseVoice(voice); };
     m_panel.onTextSize = [this](double step) { changeTextSize(step); };
     m_panel.onFollowToggle = [this](bool on) { m_settings.set(&Prefs::followAlong, on); };
+    m_panel.onSettings = [this] { tell(onSettings); };
     m_panel.onHome = [this] { showHome(); };
     m_panel.onClose = [this] { closeReading(); };
     m_panel.onModeFrameChange = [this](Mode mode, const QRectF& frame) { rememberFrame(mode, frame); };
@@ -108,10 +123,7 @@ void PanelWiring::connectHome()
     home.onQuit = [this] { tell(onQuit); };
     home.onVoice = [this](const QString& voice) { m_settings.chooseVoice(voice); };
     home.onSpeed = [this](double speed) { m_settings.chooseSpeed(speed); };
-
-    // There is no settings window yet.
-    home.settingsButton().hide();
-    m_panel.bar().settingsButton().hide();
+    home.onSettings = [this] { tell(onSettings); };
 
     for (VoicePickerButton* picker : { &m_panel.bar().voicePicker(), &home.voicePicker() }) {
         const auto declared = [this](QString LanguagePref::*field) {

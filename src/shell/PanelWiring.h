@@ -14,6 +14,7 @@ public:
     PanelWiring(LiveSettings& settings, LiveState& state);
 
     std::function<void()> onGrantAccessibility;
+    std::function<void()> onSettings;
     std::function<void()> onQuit;
 
     ReadingFlow& reading() { return m_reading; }
@@ -34,6 +35,7 @@ private:
     void connectPanel();
     void connectHome();
     void followSettings();
+    void followLanguage();
     void closeReading();
     void changeTextSize(double step);
     std::optional<QRectF> savedFrame(OverlayPanel::Mode mode) const;
@@ -43,5 +45,6 @@ private:
     LiveState& m_state;
     OverlayPanel m_panel;
     ReadingFlow m_reading;
+    AppLanguage m_language = L10n::language();     // of the panel's views
     platform::Observations m_observations;
 };

@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "foundation/Selection.h"
 #include "foundation/Tell.h"
+#include "panel/controls/ShortcutRecorder.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ void ReadShortcut::start()
         m_state.follow([this] { install(); }, &ProgramState::accessibilityProblem),
         platform::observe(platform::kKeyboardLayoutChanged, [this] { install(); }),
         m_settings.observe([this] { settingChanged(); }, &Prefs::readShortcut),
+        platform::observe(ShortcutRecorder::kKeyboardChanged, [this] { rest(ShortcutRecorder::hasKeyboard()); }),
     };
 }
 

@@ -16,10 +16,9 @@ public:
 
     void start();
 
+private:
     // While it rests its keys reach the window in front, such as one that records a shortcut.
     void rest(bool resting);
-
-private:
     void install();
     void settingChanged();
     void report(const std::optional<QString>& note);

@@ -26,6 +26,7 @@ public:
 
     bool isReading() const;
     bool isPlaying() const;
+    QString spokenText() const { return m_reader ? m_cleaned.spoken : QString(); }
 
     // For a take: `pause` says whether there was something to pause, and the note is its failure.
     bool pause();

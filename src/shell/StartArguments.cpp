@@ -40,6 +40,15 @@ std::optional<QString> ifNotBlank(const std::optional<QString>& text)
     return text && !text->trimmed().isEmpty() ? text : std::nullopt;
 }
 
+// A text to be read may look like one.
+std::optional<QString> link(const QStringList& arguments)
+{
+    for (qsizetype i = 0; i < arguments.size(); i++)
+        if (arguments[i].startsWith("quorvane:", Qt::CaseInsensitive) && arguments.value(i - 1) != "--text")
+            return arguments[i];
+    return std::nullopt;
+}
+
 std::optional<double> speed(const std::optional<QString>& text)
 {
     bool isNumber = false;
@@ -60,6 +69,8 @@ StartArguments StartArguments::read(const QStringList& arguments)
     read.text = ifNotBlank(read.text);
     read.voice = ifNotBlank(value(arguments, "--voice"));
     read.speed = ::speed(value(arguments, "--speed"));
+    read.url = link(arguments);
+    read.settings = !kIsReleaseVariant && arguments.contains("--settings");
     read.home = !kIsReleaseVariant && arguments.contains("--home");
     read.gestureLog = !kIsReleaseVariant && arguments.contains("--gesture-log");
     return read;
@@ -74,6 +85,10 @@ QByteArray StartArguments::toMessage() const
         message["voice"] = *voice;
     if (speed)
         message["speed"] = *speed;
+    if (url)
+        message["url"] = *url;
+    if (settings)
+        message["settings"] = true;
     if (home)
         message["home"] = true;
     return QJsonDocument(message).toJson(QJsonDocument::Compact);
@@ -89,6 +104,9 @@ StartArguments StartArguments::fromMessage(const QByteArray& message)
         read.voice = values["voice"].toString();
     if (values["speed"].isDouble())
         read.speed = std::clamp(values["speed"].toDouble(), kSpeeds.front(), kSpeeds.back());
+    if (values["url"].isString())
+        read.url = values["url"].toString();
+    read.settings = values["settings"].toBool();
     read.home = values["home"].toBool();
     return read;
 }

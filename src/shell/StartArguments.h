@@ -11,6 +11,8 @@ struct StartArguments {
     std::optional<QString> text;
     std::optional<QString> voice;
     std::optional<double> speed;
+    std::optional<QString> url;     // a link of the program's own scheme
+    bool settings = false;
     bool home = false;     // show Home even when there is a text
     bool gestureLog = false;     // only for the first start
 

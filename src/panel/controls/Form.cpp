@@ -99,15 +99,22 @@ QWidget* Form::group(const QString& title, const Views& rows, QWidget* footer)
 QWidget* Form::row(const QString& title, QWidget* control, const QString& detail)
 {
     auto* label = new WrappingLabel(withoutColon(title));
-
-    const bool speaksForItself = qobject_cast<QLabel*>(control);
-    if (control->accessibleName().isEmpty() && !speaksForItself)
+    if (control->accessibleName().isEmpty() && !qobject_cast<QLabel*>(control))
         control->setAccessibleName(label->text());
+    return row(detail.isEmpty() ? label : column({ label, note(detail) }, 3), control);
+}
 
+QWidget* Form::row(SettingsSwitch* control, const QString& detail)
+{
+    return row(control->title(), control, detail);
+}
+
+QWidget* Form::row(QWidget* left, QWidget* control)
+{
     auto* row = new QWidget;
     QBoxLayout* layout = stack(row, QBoxLayout::LeftToRight, {}, 16);
     layout->setContentsMargins(14, 10, 14, 10);
-    layout->addWidget(detail.isEmpty() ? label : column({ label, note(detail) }, 3), 1);
+    layout->addWidget(left, 1);
     layout->addWidget(control);
     return row;
 }

@@ -6,6 +6,7 @@
 
 #include "panel/controls/BarButton.h"
 #include "panel/controls/Label.h"
+#include "panel/controls/SettingsSwitch.h"
 
 // What pages of settings are made of. Each builder takes the views that it is given; a hidden view leaves no gap.
 namespace Form {
@@ -21,6 +22,8 @@ QWidget* group(const QString& title, const Views& rows, QWidget* footer = nullpt
 // The title, without its colon, at the left and the control at the right. A control without a name for screen readers
 // gets the title as its name.
 QWidget* row(const QString& title, QWidget* control, const QString& detail = {});
+QWidget* row(SettingsSwitch* control, const QString& detail = {});     // under the switch's own title
+QWidget* row(QWidget* left, QWidget* control);
 
 // Below each other, all as wide as the column.
 QWidget* column(const Views& views, int spacing);

@@ -81,8 +81,16 @@ ListTable::ListTable(const std::vector<Column>& columns, int rowHeight, QWidget*
     setColumns(columns);
     connect(this, &QTableWidget::itemSelectionChanged, this, [this] {
         viewport()->update();
+        updateTabStops();
         tell(onSelect);
     });
+}
+
+ListTable::~ListTable()
+{
+    disconnect(this, &QTableWidget::itemSelectionChanged, this, nullptr);
+    for (const auto& entry : m_controls)
+        entry.second->removeEventFilter(this);
 }
 
 void ListTable::setColumns(const std::vector<Column>& columns)
@@ -112,17 +120,18 @@ void ListTable::reload(int rows)
     if (isAncestorOf(window()->focusWidget()))
         setFocus();     // the keyboard must not leave with the old cells
     const std::optional<int> selected = selectedRow();
+    m_controls.clear();
     setRowCount(0);
     setRowCount(rows);
     for (int row = 0; row < rows; row++)
         for (int column = 0; column < columnCount(); column++)
             setCellWidget(row, column, makeCell(row, column));
-    chainControls();
+    collectControls();
     select(selected < rows ? selected : std::nullopt);
+    updateTabStops();
 }
 
-// Tab goes from the table through its cells, and the selection goes with it.
-void ListTable::chainControls()
+void ListTable::collectControls()
 {
     QWidget* previous = this;
     for (int row = 0; row < rowCount(); row++) {
@@ -132,16 +141,29 @@ void ListTable::chainControls()
                     continue;
                 setTabOrder(std::exchange(previous, control), control);
                 control->installEventFilter(this);
+                m_controls.emplace_back(row, control);
             }
         }
     }
 }
 
+void ListTable::updateTabStops()
+{
+    const std::optional<int> selected = selectedRow();
+    for (const auto& [row, control] : m_controls) {
+        const int others = control->focusPolicy() & Qt::ClickFocus;
+        control->setFocusPolicy(Qt::FocusPolicy(row == selected ? others | Qt::TabFocus : others));
+    }
+}
+
+// A control that is clicked into selects its row.
 bool ListTable::eventFilter(QObject* watched, QEvent* event)
 {
-    const auto* control = qobject_cast<QWidget*>(watched);
-    if (event->type() == QEvent::FocusIn && control && viewport()->isAncestorOf(control))
-        select(rowAt(control->mapTo(viewport(), control->rect().center()).y()));
+    if (event->type() == QEvent::FocusIn) {
+        const auto found = std::ranges::find(m_controls, watched, &std::pair<int, QWidget*>::second);
+        if (found != m_controls.end())
+            select(found->first);
+    }
     return QTableWidget::eventFilter(watched, event);
 }
 
@@ -203,11 +225,14 @@ void ListTable::focusInEvent(QFocusEvent* event)
 void ListTable::keyPressEvent(QKeyEvent* event)
 {
     const bool up = event->key() == Qt::Key_Up;
-    const bool moves = onMove && event->modifiers() & Qt::AltModifier && (up || event->key() == Qt::Key_Down);
-    const std::optional<int> row = selectedRow();
-    if (!moves || !row)
+    if (!up && event->key() != Qt::Key_Down)
         return QTableWidget::keyPressEvent(event);
-    tell(onMove, *row, std::clamp(up ? *row - 1 : *row + 2, 0, rowCount()));
+    setFocus();     // from a control of the row that is left
+    const std::optional<int> row = selectedRow();
+    if (onMove && row && event->modifiers() & Qt::AltModifier)
+        tell(onMove, *row, std::clamp(up ? *row - 1 : *row + 2, 0, rowCount()));
+    else
+        QTableWidget::keyPressEvent(event);
 }
 
 // The toolkit's own dragging is made for other programs to drop on, and turns the event loop while it lasts.

@@ -7,6 +7,7 @@
 #include <QTableWidget>
 
 // A table in the program's look whose cells are views. One row can be selected; the first column takes the spare width.
+// The arrow keys go from row to row, Tab through the controls of the selected one.
 class ListTable : public QTableWidget {
 public:
     struct Column {
@@ -16,6 +17,7 @@ public:
     };
 
     ListTable(const std::vector<Column>& columns, int rowHeight, QWidget* parent = nullptr);
+    ~ListTable() override;
 
     // Asked for each cell when its row is loaded.
     std::function<QWidget*(int row, int column)> makeCell;
@@ -53,9 +55,11 @@ private:
         std::optional<int> gap {};     // once the pointer has moved far enough
     };
 
-    void chainControls();
+    void collectControls();
+    void updateTabStops();
     QRect rowRect(int row) const;
 
     std::vector<Column> m_columns;
+    std::vector<std::pair<int, QWidget*>> m_controls;     // in the cells, each with its row
     std::optional<Drag> m_drag;
 };

@@ -11,9 +11,12 @@
 #include "panel/look/Paper.h"
 #include "platform/keys/WindowKeys.h"
 #include "platform/sound/Beep.h"
+#include "platform/tasks/Notifications.h"
 
 static constexpr int kLeastWidth = 136;
 static constexpr int kHeight = 26;
+
+static const ShortcutRecorder* holder = nullptr;     // of the keyboard
 
 ShortcutRecorder::ShortcutRecorder(Mode mode, const KeyCombo& initial, QWidget* parent)
     : QPushButton(parent)
@@ -26,6 +29,28 @@ ShortcutRecorder::ShortcutRecorder(Mode mode, const KeyCombo& initial, QWidget* 
     setRecording(false);
 }
 
+ShortcutRecorder::~ShortcutRecorder()
+{
+    holdKeyboard(false);
+}
+
+bool ShortcutRecorder::hasKeyboard()
+{
+    return holder != nullptr;
+}
+
+void ShortcutRecorder::holdKeyboard(bool hold)
+{
+    if (hold)
+        qApp->installEventFilter(this);     // ahead of every other receiver
+    else
+        qApp->removeEventFilter(this);
+    if (hold == (holder == this))
+        return;
+    holder = hold ? this : nullptr;
+    platform::post(kKeyboardChanged);
+}
+
 QSize ShortcutRecorder::sizeHint() const
 {
     return { std::max(kLeastWidth, fontMetrics().horizontalAdvance(text()) + 20), kHeight };
@@ -34,28 +59,27 @@ QSize ShortcutRecorder::sizeHint() const
 void ShortcutRecorder::set(const KeyCombo& combo)
 {
     m_combo = combo;
-    if (!m_recording)
-        setText(m_combo.displayLabel());
+    setRecording(m_recording);
 }
 
 void ShortcutRecorder::toggleRecording()
 {
+    setFocus();
     setRecording(!m_recording);
+    holdKeyboard(m_recording);
 }
 
 void ShortcutRecorder::setRecording(bool recording)
 {
     m_recording = recording;
     if (recording) {
-        setFocus();
-        qApp->installEventFilter(this);     // ahead of every other receiver
         setText(m_mode == Mode::SingleKey ? L("Press a key…") : L("Press keys…"));
         setFont(Fonts::system(12));
     } else {
-        qApp->removeEventFilter(this);
         setText(m_combo.displayLabel());
         setFont(Fonts::font({ TextFont::Face::Monospaced, 12, TextFont::Weight::Medium, false }));
     }
+    setAccessibleDescription(text());     // the name tells what the shortcut is for
 }
 
 bool ShortcutRecorder::eventFilter(QObject*, QEvent* event)
@@ -64,7 +88,9 @@ bool ShortcutRecorder::eventFilter(QObject*, QEvent* event)
     if (type != QEvent::KeyPress && type != QEvent::KeyRelease && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (type == QEvent::KeyPress && key.key() == Qt::Key_Escape)
+    if (!m_recording)
+        holdKeyboard(type != QEvent::KeyRelease || key.isAutoRepeat());     // the recorded key is still down
+    else if (type == QEvent::KeyPress && key.key() == Qt::Key_Escape)
         setRecording(false);
     else if (const auto pressed = platform::windowKeyEvent(key); pressed && type == QEvent::KeyPress)
         take(*pressed);
@@ -89,6 +115,7 @@ void ShortcutRecorder::take(const platform::KeyEvent& event)
 void ShortcutRecorder::focusOutEvent(QFocusEvent* event)
 {
     setRecording(false);
+    holdKeyboard(false);
     QPushButton::focusOutEvent(event);
 }
 

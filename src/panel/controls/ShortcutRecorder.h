@@ -16,6 +16,11 @@ public:
     };
 
     explicit ShortcutRecorder(Mode mode, const KeyCombo& initial = KeyCombo::defaultRead(), QWidget* parent = nullptr);
+    ~ShortcutRecorder() override;
+
+    // From the start of a recording until its key is let go. The program's own shortcuts rest meanwhile.
+    static bool hasKeyboard();
+    inline static const QString kKeyboardChanged = QStringLiteral("shortcutRecorder.keyboardChanged");
 
     std::function<void(const KeyCombo& combo)> onCapture;     // the owner saves it
 
@@ -34,6 +39,7 @@ protected:
 private:
     void toggleRecording();
     void setRecording(bool recording);
+    void holdKeyboard(bool hold);
     void take(const platform::KeyEvent& event);
 
     const Mode m_mode;

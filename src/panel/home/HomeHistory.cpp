@@ -1,10 +1,10 @@
 #include "panel/home/HomeHistory.h"
 
 #include <QHBoxLayout>
-#include <QMessageBox>
 
 #include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "panel/controls/Alert.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ HomeHistory::HomeHistory(HistoryKind kind, QWidget* parent)
     auto* title = new Label(text.title, { .size = 11, .weight = TextFont::Weight::Semibold }, Paper::dim);
     title->setYields(true);
     m_clear = new QuietIconButton({ "trash", 11 }, text.clear);
-    connect(m_clear, &QPushButton::clicked, this, [this] { askToClear(); });
+    connect(m_clear, &QPushButton::clicked, this, [this] { askToClear(m_kind, this, [this] { tell(onClear); }); });
 
     auto* heading = new QWidget;
     heading->setFixedHeight(20);
@@ -72,20 +72,12 @@ void HomeHistory::setItems(const std::vector<HistoryItem>& items)
     m_hint->setVisible(items.empty());
 }
 
-void HomeHistory::askToClear()
+void HomeHistory::askToClear(HistoryKind kind, QWidget* asker, std::function<void()> clear)
 {
-    const HistoryTexts text = texts(m_kind);
-    auto* alert = new QMessageBox(QMessageBox::Warning, {}, text.question, QMessageBox::NoButton, this);
-    alert->setAttribute(Qt::WA_DeleteOnClose);
-    alert->setPalette(palette());
-    alert->setWindowModality(Qt::ApplicationModal);
-    alert->setInformativeText(text.consequence);
-    QPushButton* clear = alert->addButton(L("Clear"), QMessageBox::AcceptRole);
-    alert->setDefaultButton(clear);
-    alert->addButton(L("Cancel"), QMessageBox::RejectRole);
-    connect(alert, &QMessageBox::buttonClicked, this, [this, clear](QAbstractButton* chosen) {
-        if (chosen == clear)
-            tell(onClear);
+    const HistoryTexts text = texts(kind);
+    const Alert alert { text.question, text.consequence, { L("Clear"), L("Cancel") }, true };
+    alert.show(asker, [clear = std::move(clear)](int button) {
+        if (button == 0)
+            clear();
     });
-    alert->show();
 }

@@ -18,9 +18,10 @@ public:
 
     QuietIconButton& clearButton() const { return *m_clear; }
 
-private:
-    void askToClear();
+    // `clear` runs when the user confirms it, unless the asker has ended.
+    static void askToClear(HistoryKind kind, QWidget* asker, std::function<void()> clear);
 
+private:
     HistoryKind m_kind;
     QuietIconButton* m_clear;
     std::vector<RecentRow*> m_rows;

@@ -78,36 +78,6 @@ void ActionTile::setHint(const QString& key, const std::optional<QString>& note)
     m_faded->setEnabled(note.has_value());
 }
 
-QuietIconButton::QuietIconButton(const Symbol& symbol, const QString& name, QWidget* parent)
-    : QPushButton(parent)
-    , m_symbol(symbol)
-{
-    setFlat(true);
-    setAccessibleName(name);
-    setToolTip(name);
-    setCursor(Qt::PointingHandCursor);
-    setFocusPolicy(Qt::TabFocus);
-    setAttribute(Qt::WA_Hover);
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-}
-
-QSize QuietIconButton::sizeHint() const
-{
-    return { m_symbol.side() + 2 * margin, m_symbol.side() + 2 * margin };
-}
-
-void QuietIconButton::paintEvent(QPaintEvent*)
-{
-    QPainter painter(this);
-    if (hasFocus()) {
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(QPen(resolved(Paper::keyFill, this), kFocusRing));
-        painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), 4, 4);
-    }
-    const bool lit = underMouse() || hasFocus();
-    m_symbol.paint(painter, QRectF(rect()).center(), resolved(lit ? Paper::head : Paper::dim, this));
-}
-
 RecentRow::RecentRow(HistoryKind kind, QWidget* parent)
     : QPushButton(parent)
     , m_kind(kind)

@@ -7,6 +7,7 @@
 
 #include "foundation/History.h"
 #include "panel/controls/Label.h"
+#include "panel/controls/QuietIconButton.h"
 #include "panel/look/Paper.h"
 #include "panel/look/Symbols.h"
 
@@ -24,23 +25,6 @@ private:
     Label* m_key;
     Label* m_note;
     QGraphicsOpacityEffect* m_faded;
-};
-
-// A symbol without a pill that lights up under the mouse.
-class QuietIconButton : public QPushButton {
-public:
-    // Around the symbol, so that it is easier to hit.
-    static constexpr int margin = 3;
-
-    QuietIconButton(const Symbol& symbol, const QString& name, QWidget* parent = nullptr);
-
-    QSize sizeHint() const override;
-
-protected:
-    void paintEvent(QPaintEvent*) override;
-
-private:
-    Symbol m_symbol;
 };
 
 // One text of a history: a click copies a dictation, or reads a reading again.

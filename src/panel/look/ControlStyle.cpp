@@ -2,9 +2,13 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QLibraryInfo>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
+#include <QPointer>
 #include <QStyleOption>
+#include <QTranslator>
 
 #include "foundation/L10n.h"
 #include "panel/look/Appearances.h"
@@ -187,14 +191,27 @@ void drawProgress(const QStyleOptionProgressBar* bar, QPainter* painter)
     box(painter, place, kThickness / 2, color(Paper::acid), QPen(color(Paper::tileEdge), 0.75));
 }
 
+// The typeface, and the toolkit's own texts: those of its colour dialog and of the menus of fields.
+void followLanguage()
+{
+    QApplication::setFont(Fonts::system(13));
+    static QPointer<QTranslator> texts;
+    delete texts;
+    if (L10n::language() == AppLanguage::English)
+        return;
+    texts = new QTranslator(qApp);
+    const QLocale locale(AppLanguages::readingLocale(L10n::language()));
+    if (texts->load(locale, "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(texts);
+}
+
 }
 
 void ControlStyle::install()
 {
     QApplication::setStyle(new ControlStyle);
-    const auto useTypeface = [] { QApplication::setFont(Fonts::system(13)); };     // that of the interface language
-    static const platform::Observation language = platform::observe(L10n::kLanguageChanged, useTypeface);
-    useTypeface();
+    static const platform::Observation language = platform::observe(L10n::kLanguageChanged, followLanguage);
+    followLanguage();
 }
 
 ControlStyle::ControlStyle()
@@ -223,6 +240,9 @@ void ControlStyle::drawPrimitive(
     switch (element) {
     case PE_PanelLineEdit:
     case PE_FrameLineEdit:
+        if (const auto* field = qobject_cast<const QLineEdit*>(widget);
+            field && !field->hasFrame() && !field->hasFocus())
+            return;
         return drawField(option, painter);
     case PE_IndicatorCheckBox:
         return drawIndicator(option, painter, false);

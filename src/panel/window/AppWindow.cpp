@@ -41,7 +41,6 @@ public:
     {
         setFixedSize(kCloseSide, kCloseSide);
         setFocusPolicy(Qt::NoFocus);
-        setAccessibleName(L("Close"));
         setAttribute(Qt::WA_Hover);
     }
 
@@ -90,6 +89,7 @@ void AppWindow::setContentView(QWidget* content, bool underTitleBand)
     content->setMouseTracking(true);     // the edges under it can be taken hold of
     content->show();
     m_close->raise();
+    m_close->setAccessibleName(L("Close"));     // new content may speak a new language
     placeChildren();
 }
 

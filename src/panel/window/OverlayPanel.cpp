@@ -1,6 +1,7 @@
 #include "panel/window/OverlayPanel.h"
 
 #include <algorithm>
+#include <memory>
 
 #include <QAbstractButton>
 #include <QGridLayout>
@@ -49,12 +50,6 @@ QRectF belowTopLeft(const QRectF& frame, const QSizeF& size)
 }
 
 OverlayPanel::OverlayPanel()
-    : m_home(new HomeView(this))
-    , m_reading(new QWidget(this))
-    , m_text(new ReadingTextView)
-    , m_bar(new ControlBar(*this, m_reading))
-    , m_busy(new BusyBanner(m_reading))
-    , m_status(new Label({}, { .size = 12 }, SystemColor::kSecondaryLabel, m_reading))
 {
     platform::passOver(*this);
     setWindowTitle("Quorvane");
@@ -62,9 +57,7 @@ OverlayPanel::OverlayPanel()
     setBackground(Paper::background);
     setLevel(Level::Floating);
     setBehavior(OnAllDesktops | BesideFullScreen);
-    m_home->setFill(std::nullopt);     // the window's own ground has its corners and its edge
-    m_home->hide();
-    buildReading();
+    buildViews();
     setContentView(m_reading, true);
     setFrame(frameFor(Mode::Reading, false));
     m_reading->setFocus();
@@ -78,11 +71,36 @@ OverlayPanel::OverlayPanel()
     onClosed = [this] { tell(onClose); };
     onFrame = [this](const QRectF& frame) { frameChanged(frame); };
     updateSizeButton();
+}
+
+void OverlayPanel::relocalize()
+{
+    const std::unique_ptr<QWidget> oldHome(m_home), oldReading(m_reading);
+    buildViews();
+    setContentView(m_mode == Mode::Home ? static_cast<QWidget*>(m_home) : m_reading, true);
+    contentView()->setFocus();
+    updateSizeButton();
+}
+
+void OverlayPanel::buildViews()
+{
+    m_home = new HomeView(this);
+    m_home->setFill(std::nullopt);     // the window's own ground has its corners and its edge
+    m_home->hide();
+    buildReading();
+    m_shownFollowing.reset();
     showFollowing();
 }
 
 void OverlayPanel::buildReading()
 {
+    m_reading = new QWidget(this);
+    m_reading->hide();
+    m_text = new ReadingTextView;
+    m_bar = new ControlBar(*this, m_reading);
+    m_busy = new BusyBanner(m_reading);
+    m_status = new Label({}, { .size = 12 }, SystemColor::kSecondaryLabel, m_reading);
+
     // The status has the title band: in the bar it would be cut, or widen the window.
     m_status->setYields(true);
     auto* band = new QHBoxLayout;

@@ -28,6 +28,9 @@ public:
     void sizeHomeToFit();
     bool homeUnderneath() const { return m_homeUnderneath; }     // the reading was opened over a visible Home card
 
+    // Makes the three views below anew, empty and in the interface language of now. Never from one of their callbacks.
+    void relocalize();
+
     HomeView& homeContent() const { return *m_home; }
     ReadingTextView& textView() const { return *m_text; }
     ControlBar& bar() const { return *m_bar; }
@@ -73,6 +76,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    void buildViews();
     void buildReading();
     QRectF frameFor(Mode mode, bool returnsToCard) const;
     void followToggled(bool on);
@@ -81,12 +85,12 @@ private:
     void frameChanged(const QRectF& frame);
     void updateSizeButton();
 
-    HomeView* m_home;
-    QWidget* m_reading;
-    ReadingTextView* m_text;
-    ControlBar* m_bar;
-    BusyBanner* m_busy;
-    Label* m_status;
+    HomeView* m_home = nullptr;
+    QWidget* m_reading = nullptr;
+    ReadingTextView* m_text = nullptr;
+    ControlBar* m_bar = nullptr;
+    BusyBanner* m_busy = nullptr;
+    Label* m_status = nullptr;
 
     Mode m_mode = Mode::Reading;
     bool m_homeUnderneath = false;

@@ -84,7 +84,7 @@ void scriptsOfAllVoices()
     Prefs konkani;
     konkani.languages = { { "kok-IN", Provider::Apple, "espeak.kok" } };
     check("Konkani is not Korean",
-        konkani.dictationLanguages() == std::vector<QString> { "kok" }
+        konkani.dictationLanguages() == QStringList { "kok" }
             && SpokenText::respellings("kok-IN", { { "term", "say", "ko" } }).empty());
 }
 

@@ -24,6 +24,8 @@ void fill(QMenu& menu, const std::vector<MenuItem>& items)
         }
         QAction* entry = menu.addAction(QPixmap::fromImage(item.image), item.title);
         entry->setEnabled(item.enabled);
+        entry->setCheckable(item.checked);
+        entry->setChecked(item.checked);
         if (item.action)
             QObject::connect(entry, &QAction::triggered, entry, item.action->call);
     }

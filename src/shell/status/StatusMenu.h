@@ -25,6 +25,7 @@ struct MenuItem {
     bool enabled = true;
     bool hidden = false;
     bool isSeparator = false;
+    bool checked = false;
     std::vector<MenuItem> submenu {};
     AttributedText attributedTitle {};     // the title with its colours, which a desktop is free to ignore
 

@@ -2,8 +2,10 @@
 
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
+#include "foundation/Tell.h"
 #include "recognition/WhisperEngine.h"
 #include "shell/status/AccessibilityAlert.h"
+#include "shell/status/ChoiceMenus.h"
 
 StatusWiring::StatusWiring(LiveSettings& settings, const LiveState& state)
     : m_settings(settings)
@@ -13,7 +15,11 @@ StatusWiring::StatusWiring(LiveSettings& settings, const LiveState& state)
 
 void StatusWiring::start()
 {
-    m_item = std::make_unique<StatusItem>([this] { return menuItems(); });
+    m_item = std::make_unique<StatusItem>([this] {
+        if (m_item)
+            tell(onMenu);
+        return menuItems();
+    });
     m_observations = { m_state.follow([this] { refresh(); }) };
 }
 
@@ -72,8 +78,11 @@ std::vector<MenuItem> StatusWiring::menuItems()
         { .title = L("Read Selection"), .action { { "readSelection", onReadSelection } } },
         { .title = L("Read Clipboard"), .action { { "readClipboard", onReadClipboard } } },
         StatusMenu::redoItem(redoLanguages(), StatusMenu::redoHint(*m_settings), onRedo),
+        ChoiceMenus::voice(m_settings, textBeingRead()),
+        ChoiceMenus::speed(m_settings),
         MenuItem::separator(),
         { .title = L("Open Quorvane"), .action { { "showHome", onOpen } } },
+        { .title = L("Settings…"), .action { { "openSettings", onSettings } } },
         { .title = L("Quit Quorvane"), .action { { "quit", onQuit } } },
     };
 }

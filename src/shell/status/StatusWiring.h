@@ -19,7 +19,10 @@ public:
     std::function<QStringList()> redoLanguages;
     std::function<void(const QString& language)> onRedo;
     std::function<void()> onOpen;
+    std::function<void()> onSettings;
     std::function<void()> onQuit;
+    std::function<void()> onMenu;     // it is about to open
+    std::function<QString()> textBeingRead;
 
     void start();
 
