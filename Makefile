@@ -30,7 +30,7 @@ test:
 
 install:
 	@scripts/dependencies build
-	@scripts/build release $(JOBS) -DCMAKE_INSTALL_PREFIX="$(PREFIX)"
+	@scripts/build release $(JOBS) -DCMAKE_INSTALL_PREFIX="$(PREFIX)" $(CONFIGURE)
 	@cmake --install build-release >/dev/null
 	@echo "Quorvane is installed: start it from the menu, or as $(PREFIX)/bin/quorvane"
 

@@ -7,8 +7,8 @@ if(QUORVANE_SYSTEM_WHISPER)
     return()
 endif()
 
-# The library is kept apart for each compiler, so the script has to know which one this is.
-set(whisperScript ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER} CC=${CMAKE_C_COMPILER}
+# The library is kept apart for each compiler and processor, so the script has to know which these are.
+set(whisperScript ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER} CC=${CMAKE_C_COMPILER} QUORVANE_PROCESSOR=${processor}
     ${PROJECT_SOURCE_DIR}/scripts/whisper)
 execute_process(COMMAND ${whisperScript} sources
     OUTPUT_VARIABLE whisperSources OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)

@@ -58,6 +58,7 @@ constexpr Mode kModes[] = {
     { "--detect-language", Given::Anywhere, Builds::All, detectLanguage },
     { "--halo-demo", Given::Anywhere, Builds::All, haloDemo },
     { "--paths", Given::Anywhere, Builds::All, paths },
+    { "--version", Given::Anywhere, Builds::All, version },
     { "--issue-report", Given::Anywhere, Builds::All, nullptr },
     { "--sync-settings", Given::Anywhere, Builds::All, syncSettings },
     { "--gesture-test", Given::Anywhere, Builds::All, nullptr },

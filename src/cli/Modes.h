@@ -61,6 +61,7 @@ int tapStallTest(const Arguments& arguments);
 
 // SettingsModes.cpp
 int paths(const Arguments& arguments);
+int version(const Arguments& arguments);
 int prefsCheck(const Arguments& arguments);
 
 // RecognitionModes.cpp

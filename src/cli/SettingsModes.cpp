@@ -6,6 +6,7 @@
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
+#include "platform/system/Bundle.h"
 #include "recognition/WhisperModel.h"
 
 namespace Modes {
@@ -20,6 +21,15 @@ QString described(const std::vector<LanguagePref>& languages)
     return items.join(", ");
 }
 
+}
+
+// The updater of an older version reads the first line, scripts/publish-update both.
+int version(const Arguments&)
+{
+    print("Quorvane " + platform::bundle::version());
+    if (!platform::bundle::updateKey().isEmpty())
+        print("update key " + platform::bundle::updateKey());
+    return 0;
 }
 
 int paths(const Arguments&)

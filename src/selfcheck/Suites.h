@@ -44,6 +44,7 @@ void highlightColor();
 void kokoroWords();
 void readContent();
 void updateIndicator();
+void updater();
 void statusItem();
 void litLetters();
 void liveSettling();
@@ -110,6 +111,7 @@ inline constexpr Suite kInOrder[] = {
     { "kokoroWords", kokoroWords },
     { "readContent", readContent },
     { "updateIndicator", updateIndicator },
+    { "updater", updater },
     { "statusItem", statusItem },
     { "litLetters", litLetters },
     { "liveSettling", liveSettling },

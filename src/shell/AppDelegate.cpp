@@ -25,6 +25,9 @@ void AppDelegate::connectParts()
     m_panel.onSettings = [this] { m_settingsWindow.open(); };
     m_panel.onQuit = [this] { quit(); };
 
+    m_panel.onInstallUpdate = m_status.onShowUpdate = [this] { m_updates.showPending(); };
+    m_updates.onQuit = [this] { quit(); };
+
     m_shortcut.onPress = [this] { m_panel.reading().readSelection(); };
 
     m_dictation.onRead = [this] { m_shortcut.onPress(); };
@@ -50,6 +53,7 @@ void AppDelegate::launch(const StartArguments& arguments)
     WhisperModel::startDownload();
     m_state.set(&ProgramState::isLaunched, true);
     Log::write("app: started " + platform::bundle::version() + (kIsReleaseVariant ? ", release" : ", dev"));
+    m_updates.start();
     VoiceCatalog::shared().refresh();
     m_status.start();
     m_shortcut.start();

@@ -11,6 +11,7 @@
 #include "shell/ReadShortcut.h"
 #include "shell/SettingsWiring.h"
 #include "shell/StartArguments.h"
+#include "shell/UpdateWiring.h"
 #include "shell/status/StatusWiring.h"
 
 // The running program: owns its parts, introduces them to each other and starts them in order. Making a part shows
@@ -38,6 +39,7 @@ private:
 
     Permissions m_permissions { m_state };
     PanelWiring m_panel { m_settings, m_state };
+    UpdateWiring m_updates { m_state };
     GlowDriver m_glow { m_settings, m_state };
     ReadShortcut m_shortcut { m_settings, m_state };
     DictationWiring m_dictation { m_settings, m_state, m_panel };

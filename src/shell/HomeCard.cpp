@@ -66,6 +66,7 @@ HomeState state(const Facts& facts, const Prefs& prefs)
         if (state.dictationEnabled)
             state.dictateNote = L("Needs X11");
     }
+    state.updateTitle = facts.program.update.homeTitle();
     state.recents = HistoryStore::of(HistoryKind::Readings).items();
     state.dictations = HistoryStore::of(HistoryKind::Dictations).items();
     return state;

@@ -6,6 +6,7 @@
 
 #include "panel/look/MenuBarIcon.h"
 #include "shell/Watched.h"
+#include "windows/updates/UpdateIndicator.h"
 
 // What the program is doing and what it lacks. Each field has one writer, named above it; Home, the status item, the glow
 // and the windows show it.
@@ -35,6 +36,9 @@ struct ProgramState {
 
     // ConnectHost
     bool clientIsSpeaking = false;
+
+    // UpdateWiring
+    UpdateIndicator update;
 
     bool operator==(const ProgramState&) const = default;
 };

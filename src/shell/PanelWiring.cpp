@@ -120,6 +120,7 @@ void PanelWiring::connectHome()
         else
             tell(onGrantAccessibility);
     };
+    home.onInstallUpdate = [this] { tell(onInstallUpdate); };
     home.onQuit = [this] { tell(onQuit); };
     home.onVoice = [this](const QString& voice) { m_settings.chooseVoice(voice); };
     home.onSpeed = [this](double speed) { m_settings.chooseSpeed(speed); };

@@ -15,6 +15,7 @@ public:
 
     std::function<void()> onGrantAccessibility;
     std::function<void()> onSettings;
+    std::function<void()> onInstallUpdate;
     std::function<void()> onQuit;
 
     ReadingFlow& reading() { return m_reading; }

@@ -13,6 +13,7 @@ QMessageBox* Alert::make(QWidget* parent) const
     box->setTextFormat(Qt::PlainText);
     box->setInformativeText(information);
     box->setWindowModality(parent ? Qt::WindowModal : Qt::NonModal);
+    box->setAttribute(Qt::WA_ShowWithoutActivating, !takesKeyboard);
     if (parent)
         box->setPalette(parent->palette());
 

@@ -13,6 +13,7 @@ struct Alert {
     QString information = {};
     QStringList buttons = {};     // Return takes the first, Esc the last; none: one that closes the alert
     bool isWarning = false;
+    bool takesKeyboard = true;     // else a Return that is meant for another window cannot answer it
 
     // Returns at once. With a parent the alert blocks the parent's window, and ends unanswered when the parent does.
     // It deletes itself when it closes.

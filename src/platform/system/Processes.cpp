@@ -59,6 +59,29 @@ void endProcess(int status)
     std::quick_exit(status);
 }
 
+namespace {
+
+char* successor = nullptr;
+
+// Registered before any other clean-up, so that it runs after them all.
+[[gnu::constructor(101)]] void prepareSuccession()
+{
+    std::at_quick_exit([] {
+        if (!successor)
+            return;
+        close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
+        execl(successor, successor, nullptr);
+        std::perror(successor);
+    });
+}
+
+}
+
+void becomeAtEnd(const QString& program)
+{
+    successor = qstrdup(QFile::encodeName(program).constData());
+}
+
 struct ChildProcess::State {
     pid_t pid = 0;
     bool ownSession = false;

@@ -28,6 +28,9 @@ void killProcess(pid_t pid);
 // is waited for.
 [[noreturn]] void endProcess(int status);
 
+// Lets `endProcess` go on as that program, without arguments, once all else is done.
+void becomeAtEnd(const QString& program);
+
 // A child process, reaped by itself when it ends. It goes on when this object dies.
 class ChildProcess {
 public:

@@ -26,7 +26,7 @@ void StatusWiring::start()
 void StatusWiring::refresh()
 {
     const bool alert = statusAlert(m_state->accessibilityProblem.has_value(), m_state->waitingOnClipboard);
-    m_item->show(MenuBarIcon(18, m_state->phase, false, alert), toolTip());
+    m_item->show(MenuBarIcon(18, m_state->phase, m_state->update.badge(), alert), toolTip());
 }
 
 std::optional<QString> StatusWiring::toolTip() const
@@ -81,6 +81,9 @@ std::vector<MenuItem> StatusWiring::menuItems()
         ChoiceMenus::voice(m_settings, textBeingRead()),
         ChoiceMenus::speed(m_settings),
         MenuItem::separator(),
+        { .title = m_state->update.menuTitle().value_or(QString()),
+            .action { { "showPendingUpdate", onShowUpdate } },
+            .hidden = !m_state->update.badge() },
         { .title = L("Open Quorvane"), .action { { "showHome", onOpen } } },
         { .title = L("Settings…"), .action { { "openSettings", onSettings } } },
         { .title = L("Quit Quorvane"), .action { { "quit", onQuit } } },

@@ -18,6 +18,7 @@ public:
     std::function<void()> onReadClipboard;
     std::function<QStringList()> redoLanguages;
     std::function<void(const QString& language)> onRedo;
+    std::function<void()> onShowUpdate;
     std::function<void()> onOpen;
     std::function<void()> onSettings;
     std::function<void()> onQuit;

@@ -10,13 +10,9 @@ namespace {
 const QString kPendingKey = QStringLiteral("UpdateIndicator.pending");
 const QString kSkippedKey = QStringLiteral("UpdateIndicator.skipped");
 
-// Part by part, as numbers; a missing part counts as 0.
-bool isNewer(const QString& version, const QString& than)
-{
-    return QVersionNumber::fromString(version).normalized() > QVersionNumber::fromString(than).normalized();
-}
-
 struct Apply {
+    static constexpr auto isNewer = UpdateIndicator::isNewer;
+
     UpdateIndicator& indicator;
 
     void operator()(const UpdateIndicator::Launched& launch) const
@@ -61,6 +57,11 @@ std::optional<QString> text(const QJsonValue& value)
     return value.isString() ? std::optional(value.toString()) : std::nullopt;
 }
 
+}
+
+bool UpdateIndicator::isNewer(const QString& version, const QString& than)
+{
+    return QVersionNumber::fromString(version).normalized() > QVersionNumber::fromString(than).normalized();
 }
 
 void UpdateIndicator::apply(const Event& event)

@@ -41,6 +41,9 @@ struct UpdateIndicator {
     std::optional<Pending> pending;
     std::optional<QString> skipped;
 
+    // Part by part, as numbers; a missing part counts as 0.
+    static bool isNewer(const QString& version, const QString& than);
+
     void apply(const Event& event);
 
     bool badge() const { return pending.has_value(); }

@@ -52,6 +52,11 @@ class Controls:
     def click(self, name: str, role: str | None = None) -> None:
         click(self.find(name, role).get_extents(Atspi.CoordType.SCREEN))
 
+    def click_beside(self, neighbour: str, name: str) -> None:
+        """For a name that several windows have: the one that shares a parent with the neighbour."""
+        controls = _showing(self.find(neighbour).get_parent())
+        click(next(c for c in controls if c.get_name() == name).get_extents(Atspi.CoordType.SCREEN))
+
 
 def click(area: Atspi.Rect, button: int = 1) -> None:
     user("mousemove", area.x + area.width // 2, area.y + area.height // 2, "click", button)

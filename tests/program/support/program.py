@@ -48,12 +48,12 @@ class Home:
 class Program:
     """Quorvane, started in a home with arguments and further environment variables."""
 
-    def __init__(self, home: Home, *arguments: str, **environment: str) -> None:
+    def __init__(self, home: Home, *arguments: str, file: Path = PROGRAM, **environment: str) -> None:
         self._environment = home.environment | environment
         self._heard = 0
         with tempfile.NamedTemporaryFile(dir=home.folder, suffix=".log", delete=False) as log:
             self._log = Path(log.name)
-            self.process = home.start([PROGRAM, *arguments], environment, stderr=log)
+            self.process = home.start([file, *arguments], environment, stderr=log)
 
     def log(self) -> str:
         return self._log.read_text(errors="replace")
