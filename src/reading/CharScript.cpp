@@ -96,7 +96,11 @@ std::set<CharScript> scripts(const QString& languageTag)
         { "Cher", { CharScript::Cherokee } },
         { "Khmr", { CharScript::Khmer } },
     };
-    const auto found = written.find(platform::unicode::likelyScript(languageTag));
+    thread_local std::map<QString, QString> likely;     // slow to find, and asked for each run of a text
+    const auto [known, isNew] = likely.try_emplace(languageTag);
+    if (isNew)
+        known->second = platform::unicode::likelyScript(languageTag);
+    const auto found = written.find(known->second);
     return found == written.end() ? std::set { CharScript::Latin } : found->second;
 }
 

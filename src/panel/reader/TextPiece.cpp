@@ -21,7 +21,7 @@ const void* groupAt(const AttributedText& text, qsizetype index, size_t depth)
 }
 
 // Laying out a paragraph takes as long as it is: a far longer one is shown as several.
-constexpr qsizetype kLongestParagraph = 10000;
+constexpr qsizetype kLongestParagraph = 5000;
 
 qsizetype endOfParagraph(const QString& text, const TextRange& range)
 {

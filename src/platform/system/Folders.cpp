@@ -96,7 +96,8 @@ void discard(const QString& path)
             QDir(moved).removeRecursively();
     };
     // Freeing holds up further moves: it waits until the caller has taken away all that it wants to.
-    onMain([free] { inBackground(free); });
+    static SerialQueue& queue = *new SerialQueue("quorvane.discard");
+    onMain([free] { queue.async(free); });
 }
 
 bool writeAtomically(const QString& path, const QByteArray& content)
