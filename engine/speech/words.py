@@ -24,6 +24,8 @@ class _Token:
 def timed_words(text: str, marks: list[Mark], duration: float) -> list[dict]:
     """Every written word once, also where the voice says more ("$1,250"), in rising order."""
     tokens = list(_tokens(text))
+    if not tokens:  # a voice may name marks that are no words
+        return []
     _place(marks, tokens)
     _fill(tokens, duration)
     ends = [token.start for token in tokens[1:]] + [duration]

@@ -123,7 +123,7 @@ std::optional<platform::Sound> AppleVoice::concatenate(std::vector<platform::Sou
         const int before = sound.sampleRate;
         auto converted = Stitcher::convert(std::move(sound), sampleRate);
         if (!converted) {
-            Log::write(QString("apple voice: cannot convert %1 Hz to Float32").arg(before));
+            Log::write(QString("system voice: cannot convert %1 Hz to Float32").arg(before));
             return std::nullopt;
         }
         sound = std::move(*converted);
@@ -181,7 +181,7 @@ void AppleVoice::received(platform::Sound buffer)
     }
     if (m_completed) {
         lateFrames += frames;
-        Log::write(QString("apple voice: %1 frames after completion, dropped").arg(frames));
+        Log::write(QString("system voice: %1 frames after completion, dropped").arg(frames));
         return;
     }
     m_buffers.push_back(std::move(buffer));

@@ -1,7 +1,8 @@
-#include <QFile>
 
 #include "engine/Supervisor.h"
 #include "foundation/AppPaths.h"
+#include "foundation/SystemVoices.h"
+#include "panel/voices/VoiceSample.h"
 #include "platform/system/Folders.h"
 #include "reading/RunSynthesizer.h"
 #include "recognition/WhisperEngine.h"
@@ -88,12 +89,22 @@ void voiceAfterEnd()
         reading.lit == std::vector<TextRange> { { 13, 5 } } && reading.sentences()[1].audioPath != old);
 }
 
+void stoppedSample()
+{
+    std::optional<bool> plays;
+    VoiceSample::play(*ProviderRegistry::installedAppleVoice("espeak.en-us"), "en-US", [&](bool is) { plays = is; });
+    VoiceSample::stop();
+    platform::turnUntil([&] { return plays.has_value(); }, kPatience);
+    check("a voice sample that is stopped while it loads does not play", plays == false && !VoiceSample::isPlaying());
+}
+
 }
 
 void Suites::readerTroubles()
 {
     errorBeforeEnd();
     voiceAfterEnd();
+    stoppedSample();
     if (!kTestHome || TTSClient::isUp())
         return;
     FakeEngine engine;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QCollator>
+#include <QGuiApplication>
 #include <QMenu>
 
 #include "engine/EngineExtras.h"
@@ -16,6 +16,7 @@
 #include "panel/controls/Form.h"
 #include "panel/look/Paper.h"
 #include "panel/voices/VoicePickerButton.h"
+#include "platform/sound/Beep.h"
 #include "windows/languages/BetterVoices.h"
 #include "windows/languages/LanguageCells.h"
 
@@ -312,7 +313,7 @@ void LanguageListEditor::removeSelected()
     if (!row)
         return;
     if (m_declared.size() < 2) {
-        QApplication::beep();
+        platform::beep();
         m_note->setText(L("Keep at least one language."));
         return;
     }
