@@ -30,6 +30,14 @@ public:
         return next && next->startsWith("--") ? std::nullopt : next;
     }
 
+    // The argument after the flag, if it is a decimal number.
+    std::optional<double> number(const QString& flag) const
+    {
+        bool isNumber = false;
+        const double found = value(flag).value_or(QString()).toDouble(&isNumber);
+        return isNumber && qIsFinite(found) ? std::optional(found) : std::nullopt;
+    }
+
     // The text after "key=" of the first argument that begins so.
     std::optional<QString> option(const QString& key) const
     {

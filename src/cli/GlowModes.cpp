@@ -5,9 +5,13 @@
 #include <QPainter>
 
 #include "cli/Modes.h"
+#include "cli/Print.h"
 #include "cli/pictures/Pictures.h"
+#include "dictation/AudioRecorder.h"
+#include "foundation/Log.h"
 #include "panel/glow/HaloWindow.h"
 #include "panel/window/WindowPicture.h"
+#include "recognition/WhisperEngine.h"
 
 using std::numbers::pi;
 
@@ -22,6 +26,30 @@ QImage picture(const HaloFrame& frame, double ground)
     QPainter painter(&image);
     frame.paint(painter, kWidth);
     return image;
+}
+
+void followMicrophone(HaloWindow& halo, double seconds)
+{
+    AudioRecorder recorder;
+    recorder.onLevel = [&halo](float level) { halo.setAmplitude(level); };
+    if (const std::optional<QString> refusal = recorder.start())
+        Log::write("recorder: " + *refusal);     // the glow stays at rest
+    platform::turnFor(seconds);
+    const double captured = WhisperEngine::seconds(recorder.stop().size());
+    print(QString::asprintf("captured %.1fs, peak %.2f", captured, double(recorder.peakLevel())));
+}
+
+void followMadeUpVoice(HaloWindow& halo, double seconds)
+{
+    constexpr double kTick = 1.0 / 30;
+    double time = 0;
+    const platform::RepeatingTimer voice(kTick, [&] {
+        time += kTick;
+        const double slow = (std::sin(1.7 * time) + 1) / 2;
+        const double fast = (std::sin(11 * time) + 1) / 2;
+        halo.setAmplitude(float(std::min(1.0, 0.75 * slow + 0.3 * fast)));
+    });
+    platform::turnFor(seconds);
 }
 
 }
@@ -58,25 +86,16 @@ int Modes::haloPng(const Arguments& arguments)
     return output.close();
 }
 
-// Shows the glow for some seconds, as if somebody spoke.
+// Shows the glow for some seconds, as if somebody spoke; with "mic", as somebody does.
 int Modes::haloDemo(const Arguments& arguments)
 {
-    bool isNumber = false;
-    const double given = arguments.value("--halo-demo").value_or("").toDouble(&isNumber);
-
+    const double seconds = arguments.number("--halo-demo").value_or(6);
     HaloWindow halo;
     halo.show();
-    constexpr double kTick = 1.0 / 30;
-    double time = 0;
-    {
-        const platform::RepeatingTimer voice(kTick, [&] {
-            time += kTick;
-            const double slow = (std::sin(1.7 * time) + 1) / 2;
-            const double fast = (std::sin(11 * time) + 1) / 2;
-            halo.setAmplitude(float(std::min(1.0, 0.75 * slow + 0.3 * fast)));
-        });
-        platform::turnFor(isNumber ? given : 6);
-    }
+    if (arguments.has("mic"))
+        followMicrophone(halo, seconds);
+    else
+        followMadeUpVoice(halo, seconds);
     halo.hide();
     platform::turnFor(0.4);
     return 0;

@@ -56,6 +56,17 @@ int installExtra(const Arguments& arguments);
 int catalogRefreshTest(const Arguments& arguments);
 int syncSettings(const Arguments& arguments);
 
+// DictateFile.cpp
+int dictateFile(const Arguments& arguments);
+
+// MicrophoneModes.cpp
+int dictate(const Arguments& arguments);
+int micRestartTest(const Arguments& arguments);
+
+// GestureModes.cpp
+int gestureTest(const Arguments& arguments);
+int gestureSim(const Arguments& arguments);
+
 // KeyModes.cpp
 int tapStallTest(const Arguments& arguments);
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cstdio>
 
 #include "cli/Modes.h"
 #include "cli/Print.h"
@@ -17,14 +16,6 @@ namespace Modes {
 namespace {
 
 using Failure = WhisperEngine::Failure;
-
-constexpr int kUsage = 2;
-
-int complain(const QString& line, int status)
-{
-    std::fputs(qUtf8Printable(line + "\n"), stderr);
-    return status;
-}
 
 // An engine of the mode's own, which lets go of the model at the end.
 struct Engine : WhisperEngine {

@@ -4,9 +4,12 @@
 namespace Suites {
 
 void mixedSpeech();
+void languageChoice();
+void languageSwitch();
 void numberRouting();
 void readHold();
 void readAsEveryLanguage();
+void speechText();
 void sentenceEnds();
 void spokenAndShown();
 void prefsDecoding();
@@ -47,12 +50,15 @@ void updateIndicator();
 void updater();
 void statusItem();
 void litLetters();
+void voiceKeyGestures();
+void settling();
 void liveSettling();
 void takeSpacing();
 void contextPrompting();
 void takeSpacingReview();
 void haloWorking();
 void dictationClipboard();
+void tripleTap();
 void enginePid();
 void engineStates();
 void engineProcess();
@@ -71,9 +77,12 @@ struct Suite {
 
 inline constexpr Suite kInOrder[] = {
     { "mixedSpeech", mixedSpeech },
+    { "languageChoice", languageChoice },
+    { "languageSwitch", languageSwitch },
     { "numberRouting", numberRouting },
     { "readHold", readHold },
     { "readAsEveryLanguage", readAsEveryLanguage },
+    { "speechText", speechText },
     { "sentenceEnds", sentenceEnds },
     { "spokenAndShown", spokenAndShown },
     { "prefsDecoding", prefsDecoding },
@@ -114,12 +123,15 @@ inline constexpr Suite kInOrder[] = {
     { "updater", updater },
     { "statusItem", statusItem },
     { "litLetters", litLetters },
+    { "voiceKeyGestures", voiceKeyGestures },
+    { "settling", settling },
     { "liveSettling", liveSettling },
     { "takeSpacing", takeSpacing },
     { "contextPrompting", contextPrompting },
     { "takeSpacingReview", takeSpacingReview },
     { "haloWorking", haloWorking },
     { "dictationClipboard", dictationClipboard },
+    { "tripleTap", tripleTap },
     { "enginePid", enginePid },
     { "engineStates", engineStates },
     { "engineProcess", engineProcess },

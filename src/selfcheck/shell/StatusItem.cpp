@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include <QMenu>
+
 #include "foundation/EventTapThread.h"
 #include "foundation/L10n.h"
 #include "foundation/Numbers.h"
@@ -182,6 +184,50 @@ void stateRows()
         rows.dictation.endsWith(voiceKey) && rows.reading.endsWith(voiceKey));
 }
 
+void redoTitles()
+{
+    const QString hint = L("3× %@", Prefs().voiceKey.displayLabel());
+    check("redo hint: 3× the voice key", StatusMenu::redoHint(withKeys(false)) == hint);
+    check(
+        "redo hint: separate shortcuts, hold to talk, still triple-taps", StatusMenu::redoHint(withKeys(true)) == hint);
+    check("redo hint: none for separate shortcuts in toggle mode (no triple-tap)",
+        !StatusMenu::redoHint(withKeys(true, true)));
+
+    const AttributedText title = StatusMenu::redoTitle(hint, true);
+    check("redo title: the item, then the hint", title.text() == L("Redo Last Dictation In") + "   " + hint,
+        [&] { return title.text(); });
+    check("redo title: the hint is grey", title.at(title.length() - 1).foreground == SystemColor::kSecondaryLabel);
+    check(
+        "redo title: no hint, the plain title", StatusMenu::redoTitle({}, true).text() == L("Redo Last Dictation In"));
+}
+
+void redoItem()
+{
+    QStringList redone;
+    const auto item = [&redone](const QStringList& languages, const std::optional<QString>& hint) {
+        return StatusMenu::redoItem(languages, hint, [&redone](const QString& code) { redone += code; });
+    };
+    const MenuItem empty = item({}, "3×");
+    check("redo item: shown with nothing to redo", !empty.hidden);
+    check("redo item: disabled, with no submenu to open", !empty.enabled && empty.submenu.empty());
+    check("redo item: grey title and hint when disabled",
+        empty.attributedTitle.at(0).foreground == SystemColor::kTertiaryLabel
+            && empty.title == L("Redo Last Dictation In") + "   3×");
+
+    const MenuItem full = item({ "ko", "ja" }, "3×");
+    check("redo item: enabled with a take to redo", !full.hidden && full.enabled);
+    check("redo item: the title's own words in the menu's colour when enabled", !full.attributedTitle.at(0).foreground);
+    QMenu menu;
+    StatusMenu::fill(menu, { full });
+    for (const QMenu* submenu : menu.findChildren<QMenu*>())
+        std::ranges::for_each(submenu->actions(), &QAction::trigger);
+    check("redo item: one submenu entry per language, each carrying its code", redone == QStringList { "ko", "ja" });
+
+    StatusMenu::fill(menu, { item({}, {}) });
+    check("redo item: the window passes — disabled again, the submenu gone",
+        menu.actions().size() == 1 && !menu.actions().first()->isEnabled() && !menu.findChild<QMenu*>());
+}
+
 void alert()
 {
     bool trusted = false;
@@ -214,6 +260,8 @@ void Suites::statusItem()
     signs(icons);
     accessibilityRow();
     stateRows();
+    redoTitles();
+    redoItem();
     alert();
     working(icons);
 }

@@ -22,11 +22,16 @@ inline QString described(const std::vector<QString>& texts)
     return described(QStringList(texts.begin(), texts.end()));
 }
 
+inline QString described(const std::optional<QString>& text)
+{
+    return text ? "Optional(\"" + *text + "\")" : "nil";
+}
+
 inline QString described(const std::vector<std::optional<QString>>& texts)
 {
     QStringList optionals;
     for (const auto& text : texts)
-        optionals += text ? "Optional(\"" + *text + "\")" : "nil";
+        optionals += described(text);
     return "[" + optionals.join(", ") + "]";
 }
 
