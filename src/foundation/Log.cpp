@@ -1,5 +1,9 @@
 #include "foundation/Log.h"
 
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -10,6 +14,7 @@
 #include <QFileInfo>
 
 #include "foundation/AppPaths.h"
+#include "foundation/Stopwatch.h"
 #include "platform/system/Folders.h"
 
 namespace Log {
@@ -36,6 +41,26 @@ void makeFolder(const QString& folder)
 void append(int file, const QByteArray& entry)
 {
     [[maybe_unused]] const ssize_t written = ::write(file, entry.constData(), size_t(entry.size()));
+}
+
+// Any program of the user can cause these lines, as fast as it likes. That must not fill the disk.
+void writeRationed(const QString& line)
+{
+    constexpr double kAtOnce = 1000, kPerSecond = 2;
+    static std::mutex mutex;
+    static Stopwatch sinceLast;
+    static double allowed = kAtOnce;
+    static qint64 leftOut = 0;
+
+    const std::lock_guard lock(mutex);
+    allowed = std::min(kAtOnce, allowed + std::exchange(sinceLast, {}).seconds() * kPerSecond);
+    if (allowed < 1) {
+        ++leftOut;
+        return;
+    }
+    --allowed;
+    const qint64 missing = std::exchange(leftOut, 0);
+    write(missing > 0 ? line + QString(" (%1 lines left out before this one)").arg(missing) : line);
 }
 
 }
@@ -73,7 +98,7 @@ void connect(const QString& text)
     if (connectTap)
         connectTap(line);
     else
-        write(line);
+        writeRationed(line);
 }
 
 }

@@ -242,3 +242,16 @@ void Prefs::declare(const std::vector<LanguagePref>& declared)
     if (!languages.empty() && languages.front().provider == Provider::Kokoro)
         voice = languages.front().voice;
 }
+
+std::vector<LanguagePref> withVoice(std::vector<LanguagePref> languages, const LanguagePref& chosen)
+{
+    auto entry = std::ranges::find(languages, chosen.code, &LanguagePref::code);
+    if (entry == languages.end())
+        entry = std::ranges::find_if(
+            languages, [&](const auto& other) { return ProviderRegistry::isSameLanguage(other.code, chosen.code); });
+    if (entry != languages.end())
+        *entry = chosen;
+    else
+        languages.push_back(chosen);
+    return languages;
+}

@@ -24,6 +24,10 @@ struct LanguagePref {
     bool operator==(const LanguagePref&) const = default;
 };
 
+// The list with the voice in place of its language's entry: of the same tag, else of the same language in another region.
+// A new language comes last.
+std::vector<LanguagePref> withVoice(std::vector<LanguagePref> languages, const LanguagePref& chosen);
+
 // A word of the user's own: how it is written, how it is said, and in which language (empty: all).
 struct VocabEntry {
     QString term;

@@ -50,6 +50,7 @@ void AppDelegate::connectParts()
 
 void AppDelegate::launch(const StartArguments& arguments)
 {
+    m_connect.start();
     WhisperModel::startDownload();
     m_state.set(&ProgramState::isLaunched, true);
     Log::write("app: started " + platform::bundle::version() + (kIsReleaseVariant ? ", release" : ", dev"));
@@ -95,6 +96,7 @@ void AppDelegate::quit()
 {
     WhisperModel::stopDownload();
     m_panel.reading().end();
+    m_connect.stop();
     m_settings.saveWaitingFrame();
     platform::endProcess(0);     // at once: a worker may be busy for long, and what it holds ends with the process
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/ConnectHost.h"
 #include "shell/DictationWiring.h"
 #include "shell/EngineSync.h"
 #include "shell/GlowDriver.h"
@@ -41,6 +42,7 @@ private:
     PanelWiring m_panel { m_settings, m_state };
     UpdateWiring m_updates { m_state };
     GlowDriver m_glow { m_settings, m_state };
+    ConnectHost m_connect { m_settings, m_state, m_panel };
     ReadShortcut m_shortcut { m_settings, m_state };
     DictationWiring m_dictation { m_settings, m_state, m_panel };
     StatusWiring m_status { m_settings, m_state };

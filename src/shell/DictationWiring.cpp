@@ -1,5 +1,6 @@
 #include "shell/DictationWiring.h"
 
+#include "connect/sessions/ConnectRouter.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Tell.h"
 #include "panel/controls/ShortcutRecorder.h"
@@ -95,6 +96,7 @@ void DictationWiring::arm()
 void DictationWiring::takeBegan()
 {
     m_pausedReading = m_panel.reading().pause();     // the microphone would hear it
+    m_pausedSession = ConnectRouter::shared().pauseForDictation();
     const auto show = m_unshownTake.guard([this] {
         m_isListening = true;
         m_state.set(&ProgramState::dictationFailure, std::nullopt);
@@ -120,6 +122,8 @@ void DictationWiring::takeWithdrawn()
 {
     if (std::exchange(m_pausedReading, false))
         m_panel.reading().resume();
+    if (const auto session = std::exchange(m_pausedSession, {}).lock())
+        session->resume();
 }
 
 void DictationWiring::showPhase()
@@ -170,6 +174,10 @@ void DictationWiring::notify(const QString& message)
 
 void DictationWiring::read()
 {
+    m_askedToReadAt = QDateTime::currentDateTimeUtc();
+    m_wantsReading = false;
+    if (ConnectRouter::shared().endActiveSession())
+        return;
     m_wantsReading = !m_panel.reading().isReading();
     if (!m_wantsReading)
         return m_panel.stopPanelReading();
@@ -184,6 +192,8 @@ void DictationWiring::read()
 
 void DictationWiring::cancelRead()
 {
+    if (m_wantsReading)
+        ConnectRouter::shared().endSession(m_askedToReadAt);
     if (std::exchange(m_wantsReading, false) && m_panel.reading().isReading())
         m_panel.stopPanelReading();
 }

@@ -3,10 +3,14 @@
 #include <functional>
 #include <memory>
 
+#include <QDateTime>
+
 #include "dictation/DictationController.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
 #include "shell/PanelWiring.h"
+
+class ConnectSessionController;
 
 // Keeps the voice key working as the settings say, shows in the program's state what dictation does and lacks, and tells
 // the user when a take fails.
@@ -47,7 +51,9 @@ private:
     bool m_isListening = false;
     bool m_isSettling = false;
     bool m_pausedReading = false;     // for the take that is recorded
+    std::weak_ptr<ConnectSessionController> m_pausedSession;     // of a client, likewise
     bool m_wantsReading = false;     // the last double tap did, and no third tap took that back
+    QDateTime m_askedToReadAt;
     platform::Lifetime m_unshownTake;
     std::unique_ptr<platform::RepeatingTimer> m_clipboardTimer;     // while a take waits there
     platform::Observations m_observations;

@@ -27,16 +27,6 @@ std::optional<LanguagePref> languageFor(const QString& voice, const std::vector<
     return std::nullopt;
 }
 
-// The entry for the language: of the same tag, else of the same language in another region.
-template <typename Languages> auto entryFor(const QString& code, Languages& languages)
-{
-    const auto same = std::ranges::find(languages, code, &LanguagePref::code);
-    if (same != languages.end())
-        return same;
-    return std::ranges::find_if(
-        languages, [&](const auto& entry) { return ProviderRegistry::isSameLanguage(entry.code, code); });
-}
-
 }
 
 LiveSettings::LiveSettings(Prefs prefs, std::function<void(const Prefs&)> save)
@@ -59,14 +49,8 @@ void LiveSettings::chooseVoice(const QString& id)
     if (!found)
         return;
     const LanguagePref chosen { found->first, found->second.provider, id };
-    std::vector<LanguagePref> languages = m_record.languages;
-    const auto entry = entryFor(chosen.code, languages);
-    if (entry != languages.end())
-        *entry = chosen;
-    else
-        languages.push_back(chosen);
     m_runVoice.reset();
-    change([&](Prefs& prefs) { prefs.declare(languages); });
+    change([&](Prefs& prefs) { prefs.declare(withVoice(prefs.languages, chosen)); });
     deriveForReading();     // also when only this run had another voice
 }
 
@@ -102,11 +86,9 @@ void LiveSettings::deriveForReading()
         prefs.speed = m_runSpeed.value_or(prefs.speed);
         if (!m_runVoice)
             return;
-        const auto entry = entryFor(m_runVoice->code, prefs.languages);
-        if (entry != prefs.languages.end())
-            *entry = *m_runVoice;
-        else
-            prefs.languages.insert(prefs.languages.begin(), *m_runVoice);
+        prefs.languages = withVoice(prefs.languages, *m_runVoice);
+        if (prefs.languages.size() > m_record.languages.size())     // a language of its own comes first
+            std::ranges::rotate(prefs.languages, prefs.languages.end() - 1);
     });
 }
 

@@ -17,6 +17,7 @@ struct FrontWindow {
     pid_t process = 0;
     QString windowClass;
     QString title;
+    QString applicationId {};     // of its desktop entry, where its toolkit says so
 };
 
 // The window that the user works in: the one that has the keyboard, or had it before one took it that is passed over.

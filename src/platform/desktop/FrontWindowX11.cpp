@@ -73,6 +73,9 @@ std::optional<FrontWindow> described(Window id)
     for (const char* name : { "_NET_WM_NAME", "WM_NAME" })
         if (window.title.isEmpty())
             window.title = QString::fromStdString(x11::text(window.id, name));
+    for (const char* name : { "_GTK_APPLICATION_ID", "_KDE_NET_WM_DESKTOP_FILE" })
+        if (window.applicationId.isEmpty())
+            window.applicationId = QString::fromStdString(x11::text(window.id, name));
     return window;
 }
 

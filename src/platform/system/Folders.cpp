@@ -19,11 +19,9 @@ namespace platform {
 
 namespace {
 
-// The start time tells a process from a later one with the same number.
 QString processName(pid_t pid)
 {
-    constexpr int kStartTime = 19;
-    return QString::number(pid) + '-' + processFacts(pid).value(kStartTime);
+    return QString::number(pid) + '-' + processStart(pid);
 }
 
 void removeOrphans(const QDir& folder)

@@ -4,7 +4,6 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
-#include <cstring>
 #include <thread>
 #include <utility>
 
@@ -12,33 +11,20 @@
 #include <poll.h>
 #include <sys/socket.h>
 #include <sys/time.h>
-#include <sys/un.h>
 #include <unistd.h>
 
-#include <QFile>
+#include "platform/system/SocketAddress.h"
 
 namespace platform {
 
 namespace {
 
-constexpr qsizetype kLongestPath = 103;
 constexpr std::chrono::milliseconds kPause { 50 };
 
-std::optional<sockaddr_un> address(const QString& path)
-{
-    const QByteArray name = QFile::encodeName(path);
-    if (name.size() > kLongestPath)
-        return std::nullopt;
-    sockaddr_un address {};
-    address.sun_family = AF_UNIX;
-    std::memcpy(address.sun_path, name.constData(), size_t(name.size()));
-    return address;
-}
-
 // Without blocking: a service that accepts nobody must not hold up who only asks whether it is there.
-int connectOnce(int socket, const sockaddr_un& address)
+int connectOnce(int socket, const SocketAddress& address)
 {
-    const int result = ::connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+    const int result = ::connect(socket, address.data(), address.size()) == 0 ? 0 : errno;
     fcntl(socket, F_SETFL, fcntl(socket, F_GETFL) & ~O_NONBLOCK);
     return result;
 }
@@ -54,7 +40,7 @@ bool isOfThisUser(int socket)
 
 std::optional<LocalConnection> LocalConnection::open(const QString& path, int attempts)
 {
-    const std::optional<sockaddr_un> service = address(path);
+    const std::optional<SocketAddress> service = SocketAddress::of(path);
     if (!service)
         return std::nullopt;
     for (;; --attempts) {

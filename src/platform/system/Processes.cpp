@@ -29,6 +29,21 @@ QList<QByteArray> processFacts(pid_t pid)
     return line.mid(line.lastIndexOf(')') + 2).split(' ');     // the name may hold anything
 }
 
+QByteArray processStart(pid_t pid)
+{
+    constexpr int kStartTime = 19;
+    return processFacts(pid).value(kStartTime);
+}
+
+std::optional<QString> executablePath(pid_t pid)
+{
+    constexpr QStringView kReplaced = u" (deleted)";     // by an upgrade, since it started
+    const QString path = QFile::symLinkTarget(QString("/proc/%1/exe").arg(pid));
+    if (path.isEmpty())
+        return std::nullopt;
+    return path.endsWith(kReplaced) ? path.chopped(kReplaced.size()) : path;
+}
+
 QByteArray commandLine(pid_t pid)
 {
     QFile file(QString("/proc/%1/cmdline").arg(pid));

@@ -15,6 +15,12 @@ namespace platform {
 // process is gone.
 QList<QByteArray> processFacts(pid_t pid);
 
+// Tells a process from a later one with the same number. Empty when it is gone.
+QByteArray processStart(pid_t pid);
+
+// None when it is gone, or keeps that to itself.
+std::optional<QString> executablePath(pid_t pid);
+
 // Its arguments, each ended by a zero.
 QByteArray commandLine(pid_t pid);
 

@@ -1,0 +1,55 @@
+#include "shell/ConnectHost.h"
+
+#include "connect/server/ConnectServer.h"
+#include "connect/sessions/ConnectRouter.h"
+#include "foundation/Log.h"
+#include "shell/PanelWiring.h"
+
+ConnectHost::ConnectHost(LiveSettings& settings, LiveState& state, PanelWiring& panel)
+    : m_settings(settings)
+    , m_state(state)
+    , m_panel(panel)
+    , m_ownReading(state.observe([this] { stepAside(); }, &ProgramState::isReading, &ProgramState::isPlaying))
+{
+}
+
+void ConnectHost::start()
+{
+    ConnectRouter& router = ConnectRouter::shared();
+    ConnectServer& server = ConnectServer::shared();
+    router.host = this;
+    server.host = this;
+    server.sink = &router;
+    if (const auto error = server.start())
+        Log::connect("server did not start: " + error->description());
+}
+
+void ConnectHost::stop()
+{
+    if (const auto session = ConnectRouter::shared().activeSession())
+        session->end("stopped");
+    ConnectServer::shared().stop();
+}
+
+// However the panel's reading begins, or begins again: a client's gives way.
+void ConnectHost::stepAside()
+{
+    if (m_state->isReading || m_state->isPlaying)
+        ConnectRouter::shared().preemptByQuorvane();
+}
+
+bool ConnectHost::panelIsReading() const
+{
+    return m_panel.reading().isReading();
+}
+
+void ConnectHost::stopPanelReading()
+{
+    m_panel.stopPanelReading();
+}
+
+// On a turn of its own: finding the selection turns the main loop, and the caller may be inside a connection.
+void ConnectHost::fallbackRead()
+{
+    platform::onMain([this] { m_panel.reading().readSelection(); });
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "connect/ConnectInterfaces.h"
+#include "shell/LiveSettings.h"
+#include "shell/LiveState.h"
+
+class PanelWiring;
+
+// Runs the server for other applications, lends their readings the user's voices, and has them take turns with the
+// program's own.
+class ConnectHost final : public ConnectReadingHost {
+public:
+    ConnectHost(LiveSettings& settings, LiveState& state, PanelWiring& panel);
+
+    // When the server cannot start, the program runs on without it.
+    void start();
+    void stop();
+
+    bool isLaunched() const override { return m_state->isLaunched; }
+    bool panelIsReading() const override;
+    void stopPanelReading() override;
+    void connectSpeaking(bool speaking) override { m_state.set(&ProgramState::clientIsSpeaking, speaking); }
+    ReaderPrefs readerPrefs() const override { return { m_settings->voice, m_settings->speed, m_settings->languages }; }
+    void fallbackRead() override;
+    void saveVoice(const QString& id) override { m_settings.chooseVoice(id); }
+    void saveSpeed(double speed) override { m_settings.chooseSpeed(speed); }
+
+private:
+    void stepAside();
+
+    LiveSettings& m_settings;
+    LiveState& m_state;
+    PanelWiring& m_panel;
+    platform::Observation m_ownReading;
+};
