@@ -27,6 +27,13 @@ constexpr const char* kPassedOver = "passedOver";
 std::atomic<Window> lastFront = None;
 std::atomic<Window> lastPassedOver = None;
 
+// Some take the keyboard at a click on the program's icon; the user still works in the window before.
+bool isDesktopPanel(Window window)
+{
+    const auto types = x11::numbers(window, "_NET_WM_WINDOW_TYPE", XA_ATOM, 1);
+    return !types.empty() && types.front() == x11::atom("_NET_WM_WINDOW_TYPE_DOCK");
+}
+
 // Remembers the last window that had the keyboard.
 class Follower : public QAbstractNativeEventFilter {
 public:
@@ -45,12 +52,12 @@ public:
     {
         const Window active = x11::activeWindow();
         QWidget* own = QWidget::find(active);
-        if (active && !own) {
+        if (active && !own && !isDesktopPanel(active)) {
             m_foreign = active;
             m_own = nullptr;
         } else if (own && !own->property(kPassedOver).toBool()) {
             m_own = own;
-        } else if (own) {
+        } else if (active) {
             lastPassedOver = active;
         }
         return lastFront = m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
