@@ -17,7 +17,7 @@ Header header(const Facts& facts, const Prefs& prefs)
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
-    if (facts.program.dictationFailure)
+    if (facts.program.dictationFailure && !facts.program.needsMicrophone)
         return { Status::Attention, L("Needs attention"), facts.program.dictationFailure };
     if (facts.cannotSave)
         return { Status::Attention, L("Needs attention"), L("Settings cannot be saved. Is the disk full?") };

@@ -60,6 +60,7 @@ void HomeView::build()
     m_statusDot->setRadius(4);
     m_statusDot->setFixedSize(8, 8);
     m_statusDetail->setYields(true);
+    m_statusDetail->setMaxLines(3);     // a failure ends with what to do about it
     m_statusTitle->setYields(true);
 
     connect(m_settings, &QPushButton::clicked, this, [this] { tell(onSettings); });

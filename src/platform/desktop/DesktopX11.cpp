@@ -100,6 +100,8 @@ void bringForward(QWidget& window, bool takeKeyboard)
 {
     const bool elsewhere = window.isVisible() && !isOnCurrentDesktop(window);
     window.setAttribute(Qt::WA_ShowWithoutActivating, !takeKeyboard);
+    if (QWindow* made = window.windowHandle())     // Qt passes the attribute on only when it makes the window
+        made->setProperty("_q_showWithoutActivating", !takeKeyboard);
     window.show();
     if (elsewhere)
         putOnDesktop(window, currentDesktop());
