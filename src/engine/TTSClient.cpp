@@ -117,7 +117,12 @@ bool isVoiceReady()
 bool isInstalled()
 {
     const QFileInfo interpreter(kVenvPython);
-    return interpreter.isFile() && interpreter.isExecutable();
+    // The interpreter is a link to the system's. Once that has a new minor version, it no longer finds the packages.
+    const QString python = QFileInfo(interpreter.canonicalFilePath()).fileName();     // "python3.11"
+    const QString packages = kSupportDir + "/venv/lib/";
+    const bool isOutdated =
+        python.startsWith("python3.") && QFile::exists(packages) && !QFile::exists(packages + python);
+    return interpreter.isFile() && interpreter.isExecutable() && !isOutdated;
 }
 
 std::optional<pid_t> livePid(const QString& path)

@@ -82,8 +82,11 @@ void GeneralPane::refresh()
 {
     syncLoginState();
     Updater& updater = Updater::shared();
-    const QString whyNot =
-        updater.isAvailable() ? QString() : L("This build carries no update key, so it cannot update itself.");
+    QString whyNot;
+    if (!updater.hasKey())
+        whyNot = L("This build carries no update key, so it cannot update itself.");
+    else if (!updater.isAvailable())
+        whyNot = L("This copy of Quorvane cannot update itself.");
     m_updates->setChecked(updater.isAvailable() && updater.automaticallyChecks());
     m_updates->setEnabled(updater.isAvailable());
     m_updates->setToolTip(whyNot);
