@@ -59,7 +59,7 @@ constexpr Mode kModes[] = {
     { "--halo-demo", Given::Anywhere, Builds::All, haloDemo },
     { "--paths", Given::Anywhere, Builds::All, paths },
     { "--version", Given::Anywhere, Builds::All, version },
-    { "--issue-report", Given::Anywhere, Builds::All, nullptr },
+    { "--issue-report", Given::Anywhere, Builds::All, issueReport },
     { "--sync-settings", Given::Anywhere, Builds::All, syncSettings },
     { "--gesture-test", Given::Anywhere, Builds::All, gestureTest },
     { "--unit-test", Given::Anywhere, Builds::All, unitTest },

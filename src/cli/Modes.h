@@ -74,6 +74,7 @@ int tapStallTest(const Arguments& arguments);
 int paths(const Arguments& arguments);
 int version(const Arguments& arguments);
 int prefsCheck(const Arguments& arguments);
+int issueReport(const Arguments& arguments);
 
 // RecognitionModes.cpp
 int align(const Arguments& arguments);

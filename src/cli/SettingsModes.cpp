@@ -8,6 +8,8 @@
 #include "foundation/PrefsStore.h"
 #include "platform/system/Bundle.h"
 #include "recognition/WhisperModel.h"
+#include "windows/report/ReportLog.h"
+#include "windows/report/ReportText.h"
 
 namespace Modes {
 
@@ -50,6 +52,14 @@ int paths(const Arguments&)
     };
     for (const auto& [label, value] : entries)
         std::printf("%-15s%s\n", label, qUtf8Printable(value));
+    return 0;
+}
+
+int issueReport(const Arguments& arguments)
+{
+    using namespace IssueReport;
+    const auto log = arguments.has("--log") ? std::optional(recentLog().value_or(QString())) : std::nullopt;
+    print(diagnosticsText(fields(collect()), log));
     return 0;
 }
 

@@ -37,6 +37,15 @@ void makeFolder(const QString& folder)
     mkdir(QFile::encodeName(folder).constData(), 0700);
 }
 
+// A problem report judges the log line by line: text in quotation marks must not go on in a line without them.
+QString oneLine(QString text)
+{
+    for (QChar& unit : text)
+        if (QStringView(u"\n\v\f\r\u0085\u2028\u2029").contains(unit))
+            unit = ' ';
+    return text;
+}
+
 // One write call: entries of several threads and processes never mix.
 void append(int file, const QByteArray& entry)
 {
@@ -76,7 +85,7 @@ const QString& url()
 void write(const QString& text)
 {
     const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss.zzz");
-    const QByteArray entry = (time + ' ' + text + '\n').toUtf8();
+    const QByteArray entry = (time + ' ' + oneLine(text) + '\n').toUtf8();
     append(STDERR_FILENO, entry);
 
     const QByteArray path = QFile::encodeName(url());

@@ -46,6 +46,7 @@ void highlightGaps();
 void highlightColor();
 void kokoroWords();
 void readContent();
+void issueReport();
 void updateIndicator();
 void updater();
 void statusItem();
@@ -119,6 +120,7 @@ inline constexpr Suite kInOrder[] = {
     { "highlightColor", highlightColor },
     { "kokoroWords", kokoroWords },
     { "readContent", readContent },
+    { "issueReport", issueReport },
     { "updateIndicator", updateIndicator },
     { "updater", updater },
     { "statusItem", statusItem },

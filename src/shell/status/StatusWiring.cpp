@@ -6,6 +6,7 @@
 #include "recognition/WhisperEngine.h"
 #include "shell/status/AccessibilityAlert.h"
 #include "shell/status/ChoiceMenus.h"
+#include "windows/report/IssueReportWindow.h"
 
 StatusWiring::StatusWiring(LiveSettings& settings, const LiveState& state)
     : m_settings(settings)
@@ -86,6 +87,7 @@ std::vector<MenuItem> StatusWiring::menuItems()
             .hidden = !m_state->update.badge() },
         { .title = L("Open Quorvane"), .action { { "showHome", onOpen } } },
         { .title = L("Settings…"), .action { { "openSettings", onSettings } } },
+        { .title = L("Report Issue…"), .action { { "open", IssueReportWindow::open } } },
         { .title = L("Quit Quorvane"), .action { { "quit", onQuit } } },
     };
 }

@@ -7,6 +7,7 @@
 #include "panel/controls/Alert.h"
 #include "panel/controls/Form.h"
 #include "platform/system/Bundle.h"
+#include "windows/report/IssueReportWindow.h"
 #include "windows/updates/Updater.h"
 
 namespace {
@@ -62,6 +63,7 @@ GeneralPane::GeneralPane(PrefsForm& form)
             Form::group(
                 {}, { Form::row(L("Language:"), languageChoice(form)), Form::row(L("Appearance:"), appearance) }),
             updatesGroup(),
+            Form::row(L("Support:"), IssueReportWindow::settingsButton()),
         });
     refreshUpdateRow();
 }

@@ -44,6 +44,23 @@ def keyboard_layout(*arguments: str) -> Iterator[None]:
         subprocess.run(["setxkbmap", "-layout", "us", "-variant", "", "-option", ""], check=True)
 
 
+class Tray:
+    """A system tray in the screen's top left corner. Made before the program starts."""
+
+    def __init__(self, home: Home) -> None:
+        place = ["--edge", "top", "--align", "left", "--widthtype", "pixel", "--width", "120", "--height", "24"]
+        tray = home.start(["trayer", *place], stderr=subprocess.DEVNULL)
+        self._window = wait_until(lambda: output("xdotool", "search", "--onlyvisible", "--pid", tray.pid).strip())
+
+    def choose(self, *keys: str) -> None:
+        """Opens the menu of its one icon and presses these keys there, then Return."""
+        wait_until(lambda: "Quorvane" in output("xwininfo", "-tree", "-id", self._window))
+        before = output("xdotool", "search", "--onlyvisible", "--class", "Quorvane")
+        user("mousemove", 12, 12, "click", 1)
+        wait_until(lambda: output("xdotool", "search", "--onlyvisible", "--class", "Quorvane") != before)
+        user("key", *keys, "Return")
+
+
 class Editor:
     """A Qt editor with a menu bar in a process of its own, in front when this returns. Wishes: see editor.cpp."""
 
