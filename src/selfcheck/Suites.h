@@ -28,6 +28,8 @@ void readerControls();
 void readerStreams();
 void readerTroubles();
 void anyText();
+void settingsLayout();
+void settingsEdits();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
@@ -60,6 +62,8 @@ void takeSpacingReview();
 void haloWorking();
 void dictationClipboard();
 void tripleTap();
+void vocabularyAdd();
+void vocabularyCommitsOnEndEditing();
 void enginePid();
 void engineStates();
 void engineProcess();
@@ -102,6 +106,8 @@ inline constexpr Suite kInOrder[] = {
     { "readerStreams", readerStreams },
     { "readerTroubles", readerTroubles },
     { "anyText", anyText },
+    { "settingsLayout", settingsLayout },
+    { "settingsEdits", settingsEdits },
     { "displayLanguage", displayLanguage },
     { "homeWidth", homeWidth },
     { "homeHistory", homeHistory },
@@ -134,6 +140,8 @@ inline constexpr Suite kInOrder[] = {
     { "haloWorking", haloWorking },
     { "dictationClipboard", dictationClipboard },
     { "tripleTap", tripleTap },
+    { "vocabularyAdd", vocabularyAdd },
+    { "vocabularyCommitsOnEndEditing", vocabularyCommitsOnEndEditing },
     { "enginePid", enginePid },
     { "engineStates", engineStates },
     { "engineProcess", engineProcess },

@@ -48,6 +48,11 @@ void ShortcutRecorder::holdKeyboard(bool hold)
     if (hold == (holder == this))
         return;
     holder = hold ? this : nullptr;
+    // Else a combination that another program holds would go there, and the user would never learn why it is not taken.
+    if (hold && isVisible())
+        grabKeyboard();
+    else
+        releaseKeyboard();
     platform::post(kKeyboardChanged);
 }
 

@@ -9,6 +9,7 @@
 #include "reading/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
+#include "windows/languages/BetterVoices.h"
 
 using ProviderRegistry::capability;
 using UnitTests::check;
@@ -89,6 +90,105 @@ void betterVoiceOffers()
         const VoiceUpgrade offer = language.upgrade(chosen);
         check(name, offer == expected, [&] { return named(offer); });
     }
+}
+
+void expectText(const QString& name, const QString& text, const QString& expected)
+{
+    check(name, text == expected, [&] { return text; });
+}
+
+void offerTexts()
+{
+    using namespace BetterVoices;
+    const AppLanguage before = L10n::language();
+    L10n::use(AppLanguage::English);
+    const Codes six { "en-US", "en-GB", "en-AU", "en-IN", "nb-NO", "ja-JP" };
+    QString names;
+    for (const char* code : { "ja-JP", "en-AU", "zh-CN", "yue-HK" })
+        names += upgradeLanguageName(code) + ' ';
+    expectText("offer names the language, not the locale", names, "Japanese English Chinese Cantonese ");
+
+    const Alert japanese = *upgradeAlert(kSystemOffer, "ja-JP", kOlderSettings, { "ja-JP", "en-US" });
+    check("system offer: plain name in the title and in step 3",
+        japanese.message == "A better Japanese voice is available"
+            && japanese.information.contains("3. Find Japanese and download"),
+        [&] { return japanese.message; });
+    const Alert own = *upgradeAlert(inApp("misaki[ja]"), "ja-JP");
+    expectText("in-app offer: plain name", own.message, "Quorvane can download a better Japanese voice");
+    check("in-app offer does not claim a system voice", !own.information.contains("system"),
+        [&] { return own.information; });
+    expectText("step 3: a regional variant names its region", upgradeStepName("en-AU", six), "English (Australia)");
+    expectText(
+        "step 3: a language with one locale is named plainly", upgradeStepName("nb-NO", six), "Norwegian Bokmål");
+    const Alert australian = *upgradeAlert(kSystemOffer, "en-AU", kOlderSettings, six);
+    check("en-AU offer: plain name in the title, region in step 3",
+        australian.message == "A better English voice is available"
+            && australian.information.contains("3. Find English (Australia) and download"),
+        [&] { return australian.information; });
+
+    expectText("newer steps: the Voice sheet, by language then region, no Manage Voices…",
+        systemUpgradeSteps("en-AU", six, kNewerSettings).join(" / "),
+        "1. In Read & Speak, click ⓘ next to System voice / 2. Choose English on the left, or search for it / 3. In the "
+        "English (Australia) section, click the download icon next to a voice marked Enhanced or Premium / 4. Then pick "
+        "it in Quorvane's voice menu");
+    expectText("newer steps: the section is named by region even for a one-locale language",
+        systemUpgradeSteps("ja-JP", { "ja-JP" }, kNewerSettings).value(2).section(',', 0, 0),
+        "3. In the Japanese (Japan) section");
+    expectText("older steps unchanged", systemUpgradeSteps("en-AU", six, kOlderSettings).join(" / "),
+        "1. In Spoken Content, open the menu next to System voice / 2. Choose Manage Voices… / 3. Find English "
+        "(Australia) and download a voice marked Enhanced or Premium / 4. Then pick it in Quorvane's voice menu");
+    expectText("install notes name the language as the offer does", installingNote("ja-JP") + installedNote("ja-JP"),
+        "Downloading Japanese voices…Japanese voices installed.");
+
+    L10n::use(AppLanguage::Japanese);
+    expectText("offer's language name follows the display language (ja)", upgradeLanguageName("ja-JP"), "日本語");
+    L10n::use(AppLanguage::Spanish);
+    expectText("offer's language name follows the display language (es, lower case mid-sentence)",
+        upgradeLanguageName("ja-JP"), "japonés");
+    L10n::use(before);
+}
+
+void switchAfterInstall()
+{
+    const VoiceOption aria { "st_ja_F1", "Aria", Provider::Supertonic, 0, {}, {} };
+    const auto japanese = [&](const std::optional<QString>& extra, const LanguageParts& timed) {
+        return capability("ja-JP", "Japanese", { kAlpha, aria }, { kCompactKyoko }, extra, true, timed);
+    };
+    const LanguageParts& usual = ProviderRegistry::kokoroTimedLanguages();
+    struct Case {
+        const char* name;
+        LanguageCapability language;
+        VoiceOption byDefault, declared;
+        std::optional<VoiceOption> afterInstall;
+    };
+    const Case cases[] = {
+        { "Japanese without its extra: added on Kyoko, not Supertonic's one block", japanese("misaki[ja]", usual),
+            kCompactKyoko, kCompactKyoko, {} },
+        { "Japanese with its extra: Kokoro, which now lights each word", japanese({}, usual), kAlpha, kAlpha, {} },
+        { "after the install, Japanese on Kyoko moves to Kokoro", japanese({}, usual), kAlpha, kCompactKyoko, kAlpha },
+        { "while Kokoro Japanese has no timings: Kyoko, and no switch to one block", japanese({}, { "en" }),
+            kCompactKyoko, kCompactKyoko, {} },
+        { "after the install, Japanese on Supertonic moves to Kokoro", japanese({}, usual), kAlpha, aria, kAlpha },
+        { "once Kokoro Japanese has word timings: default and switch move to Kokoro", japanese({}, { "en", "ja" }),
+            kAlpha, kCompactKyoko, kAlpha },
+        { "Chinese with its extra: Kokoro, and Tingting moves to it after the install",
+            capability("zh-CN", "Chinese", { kXiaobei }, { kTingting }, {}, false), kXiaobei, kTingting, kXiaobei },
+    };
+    for (const auto& [name, language, byDefault, declared, afterInstall] : cases) {
+        const std::optional<VoiceOption> voice = language.defaultVoice();
+        check(name,
+            voice == byDefault && language.preferred == byDefault.provider
+                && BetterVoices::voiceAfterInstall({ language.code, declared.provider, declared.id }, language)
+                    == afterInstall,
+            [&] { return voice ? voice->id : "none"; });
+    }
+
+    const VoiceOption dora { "ef_dora", "Dora", Provider::Kokoro, 0, {}, {} };
+    const VoiceOption spanishAria { "st_es_F1", "Aria", Provider::Supertonic, 0, {}, {} };
+    const VoiceOption monica { "com.apple.voice.compact.es-ES.Monica", "Mónica", Provider::Apple, 1, {}, {} };
+    const LanguageCapability spanish = capability("es-ES", "Spanish", { dora, spanishAria }, { monica }, {}, true);
+    check("Spanish keeps Kokoro (words, aligned by the app), Supertonic hidden",
+        spanish.defaultVoice() == dora && std::ranges::count(spanish.voices, spanishAria) == 0);
 }
 
 void wordTimingGrades()
@@ -207,6 +307,8 @@ void vanishedVoices()
 void Suites::voices()
 {
     betterVoiceOffers();
+    offerTexts();
+    switchAfterInstall();
     wordTimingGrades();
     defaultsAndOffers();
     voicesOfOtherRegions();

@@ -1,5 +1,6 @@
 #include "panel/glow/HaloWindow.h"
 #include "selfcheck/Suites.h"
+#include "selfcheck/support/OpenSettings.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -139,4 +140,5 @@ void Suites::haloWorking()
     check("Off: the halo is up while listening", halo.isShown());
     halo.setWorking();
     check("Off: setWorking takes the halo down", !halo.isShown() && halo.indicator() == HaloWorkingStyle::Off);
+    SettingsChecks::dictationPane();
 }

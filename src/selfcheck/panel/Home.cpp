@@ -7,6 +7,7 @@
 #include "panel/window/WindowPicture.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
+#include "selfcheck/support/OpenSettings.h"
 #include "selfcheck/support/SampleHistory.h"
 #include "selfcheck/support/UnitTests.h"
 
@@ -166,4 +167,5 @@ void Suites::homeHistory()
     check("both empty: no rows, both hints, no trash",
         shown<RecentRow>(home).empty() && labels(home).contains(L("Nothing dictated yet."))
             && labels(home).contains(noReadings) && trashes(home) == std::vector { false, false });
+    SettingsChecks::historiesFollowTheirStores();
 }

@@ -5,7 +5,6 @@
 #include <QBoxLayout>
 #include <QCollator>
 #include <QGuiApplication>
-#include <QMenu>
 
 #include "engine/EngineExtras.h"
 #include "engine/Supervisor.h"
@@ -14,6 +13,7 @@
 #include "foundation/Tell.h"
 #include "panel/controls/BrandButton.h"
 #include "panel/controls/Form.h"
+#include "panel/controls/TypeAheadMenu.h"
 #include "panel/look/Paper.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "platform/sound/Beep.h"
@@ -266,7 +266,7 @@ void LanguageListEditor::openAddMenu()
         return !language.isAvailable() || std::ranges::count(m_declared, language.code, &LanguagePref::code) > 0;
     });
 
-    auto* menu = new QMenu(m_add);
+    auto* menu = new TypeAheadMenu(m_add);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->setPalette(m_add->palette());
     const auto addLabel = [menu](const QString& text) { menu->addAction(text)->setEnabled(false); };
@@ -278,7 +278,6 @@ void LanguageListEditor::openAddMenu()
     for (const MenuGroup& group : groups) {
         if (!group.title.isEmpty())
             addLabel(group.title);
-        // Not indented: typing a letter finds the titles that begin with it.
         for (const LanguageCapability& language : group.languages)
             menu->addAction(
                 QString(language.name).replace('&', "&&"), menu, [this, code = language.code] { add(code); });
