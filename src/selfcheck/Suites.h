@@ -65,6 +65,8 @@ void tripleTap();
 void vocabularyAdd();
 void vocabularyCommitsOnEndEditing();
 void enginePid();
+void connectTestsA();
+void connectTestsB();
 void engineStates();
 void engineProcess();
 void engineServices();
@@ -143,6 +145,8 @@ inline constexpr Suite kInOrder[] = {
     { "vocabularyAdd", vocabularyAdd },
     { "vocabularyCommitsOnEndEditing", vocabularyCommitsOnEndEditing },
     { "enginePid", enginePid },
+    { "connectTestsA", connectTestsA },
+    { "connectTestsB", connectTestsB },
     { "engineStates", engineStates },
     { "engineProcess", engineProcess },
     { "engineServices", engineServices },
