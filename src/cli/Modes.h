@@ -38,6 +38,9 @@ int homePng(const Arguments& arguments);
 // pictures/SettingsPictures.cpp
 int settingsPng(const Arguments& arguments);
 int upgradeAlertPng(const Arguments& arguments);
+// WelcomeModes.cpp
+int welcomePng(const Arguments& arguments);
+int termsCheck(const Arguments& arguments);
 
 // GlowModes.cpp
 int haloPng(const Arguments& arguments);

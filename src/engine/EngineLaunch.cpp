@@ -1,3 +1,4 @@
+#include <atomic>
 #include <chrono>
 #include <future>
 #include <mutex>
@@ -31,6 +32,10 @@ namespace {
 using platform::ChildProcess;
 
 constexpr double kStartTimeout = 90;
+
+// How the setup script ends.
+enum SetupStatus { Done = 0, Failed = 1, NoNetwork = 3, NoSpace = 4, NoTool = 5 };
+std::atomic<int> setupStatus = Done;
 
 // Runs one attempt at a time: who asks while one runs gets its result.
 class SharedAttempt {
@@ -147,11 +152,11 @@ bool spawnAndWait()
     });
 }
 
-bool runSetup()
+int runSetupScript()
 {
     if (kTestHome) {
         Log::write("engine: not installed in the test home — refusing to run setup");
-        return false;
+        return Failed;
     }
     QDir().mkpath(kSupportDir);
     const QString log = kSupportDir + "/setup.log";
@@ -161,7 +166,7 @@ bool runSetup()
     const std::unique_ptr<ChildProcess> script =
         ChildProcess::start("/bin/bash", { kSetupScript, kSupportDir }, options);
     if (!script)
-        return false;
+        return Failed;
 
     std::optional<int> status;
     for (double pause = 0.5; !(status = script->waitForExit(pause)); pause = 1) {
@@ -169,7 +174,15 @@ bool runSetup()
             report(progress);
     }
     report(std::optional<InstallProgress>());
-    return status == 0 && isInstalled();
+    Log::write(QString("engine: setup ended with status %1").arg(*status));
+    return status == Done && !isInstalled() ? Failed : *status;
+}
+
+bool runSetup()
+{
+    setupStatus = Done;
+    setupStatus = runSetupScript();
+    return setupStatus == Done;
 }
 
 SharedAttempt setup { runSetup };
@@ -188,7 +201,7 @@ bool start()
     if (setup.isRunning() || !isInstalled()) {
         report(EngineState::installing(L("First run — installing the engine, a few minutes…")));
         if (!setup.run()) {
-            report(EngineState::failed(L("Engine setup failed — see Console for details")));
+            report(EngineState::failed(setupProblem().value_or(QString())));
             return false;
         }
     }
@@ -211,6 +224,23 @@ bool ensureRunning()
 bool install()
 {
     return setup.run();
+}
+
+std::optional<QString> setupProblem()
+{
+    switch (setupStatus) {
+    case Done:
+        return std::nullopt;
+    case NoNetwork:
+        return L("The natural voices could not be downloaded: there is no internet connection.");
+    case NoSpace:
+        return L("The natural voices could not be installed: the disk is full.");
+    case NoTool:
+        return L("The natural voices could not be installed: a program is missing. Its name is in %@.",
+            kSupportDir + "/setup.log");
+    default:
+        return L("Engine setup failed — see Console for details");
+    }
 }
 
 }

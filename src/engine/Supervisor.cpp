@@ -93,12 +93,16 @@ bool Supervisor::isInstalled() const
     return TTSClient::isInstalled() && WhisperModel::isInstalled() && QFile::exists(kSupportDir + "/.engine-ready");
 }
 
+std::optional<QString> Supervisor::setupProblem() const
+{
+    return reading().kind == EngineState::Kind::Installing ? std::nullopt : TTSClient::setupProblem();
+}
+
 bool Supervisor::install()
 {
     change(m_reading, EngineState::installing(L("First run — installing the engine, a few minutes…")));
     const bool installed = TTSClient::install();
-    change(m_reading,
-        installed ? EngineState::idle() : EngineState::failed(L("Engine setup failed — see Console for details")));
+    change(m_reading, EngineState::idle());     // also after a failure: the system's voices read
     return installed && isInstalled();
 }
 

@@ -40,7 +40,11 @@ public:
 
     bool isInstalled() const;
 
-    // These block for as long as it takes: never on the main thread. The reason of a failure is in the state.
+    // Why the installation of the speech engine has stopped before its end, for the user.
+    std::optional<QString> setupProblem() const;
+
+    // These block for as long as it takes: never on the main thread. The reason of a failure is in the state, or
+    // in `setupProblem`.
     bool install();
     bool prepareReading();
     bool prepareDictation();

@@ -46,6 +46,9 @@ std::optional<pid_t> enginePid();     // of the running engine
 bool ensureRunning();     // installs first when nothing is installed; true when the engine answers
 bool install();
 
+// Why the last installation of this run stopped, for the user; none while one runs.
+std::optional<QString> setupProblem();
+
 // Set once, by the supervisor, before the first start; called on the main thread.
 extern std::function<void(const EngineState&)> onStatus;
 extern std::function<void(const std::optional<InstallProgress>&)> onInstallProgress;     // none: the setup has ended

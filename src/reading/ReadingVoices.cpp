@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/VoiceDiscovery.h"
+#include "foundation/SystemVoices.h"
 #include "foundation/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "reading/Splitter.h"
@@ -184,4 +185,14 @@ const LanguagePref* ReadingVoices::declared(const Languages& languages, const Co
 {
     const auto found = std::ranges::find(languages, code, &LanguagePref::code);
     return found == languages.end() ? nullptr : &*found;
+}
+
+LanguagePref ReadingVoices::heard(const LanguagePref& declared, bool builtInVoices)
+{
+    return builtInVoices && declared.provider != Provider::Apple ? systemVoice(declared.code) : declared;
+}
+
+LanguagePref ReadingVoices::systemVoice(const QString& code)
+{
+    return { code, Provider::Apple, ProviderRegistry::bestAppleVoice(code).value_or(QString()) };
 }

@@ -45,6 +45,10 @@ struct ReadingVoices {
     static std::optional<LanguagePref> wholeSentenceVoice(
         const QString& text, const std::vector<LanguageRun>& runs, const std::optional<LanguagePref>& held);
 
+    // The voice that is heard for a declared language: a system voice while those stand in for the speech engine's.
+    static LanguagePref heard(const LanguagePref& declared, bool builtInVoices);
+    static LanguagePref systemVoice(const QString& code);     // the best one
+
     static std::vector<QString> texts(const std::vector<Sentence>& sentences);
     static const LanguagePref* declared(const Languages& languages, const Code& code);
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/Log.h"
-#include "foundation/SystemVoices.h"
 #include "reading/RunSynthesizer.h"
 #include "reading/Stitcher.h"
 
@@ -12,11 +11,6 @@ namespace {
 using RunSynthesizer::Failure;
 
 constexpr qsizetype kFarthestNeighbour = 100;     // sentences
-
-LanguagePref systemVoice(const QString& code)
-{
-    return { code, Provider::Apple, ProviderRegistry::bestAppleVoice(code).value_or(QString()) };
-}
 
 // Speaks the stretches of one sentence and notes what falls short.
 class Speaker {
@@ -57,11 +51,10 @@ private:
             Log::write("reader: skipped a run in an undeclared language");
             return;
         }
-        const bool standsIn = m_task.voicing.builtInVoices && declared->provider != Provider::Apple;
-        std::optional<Failure> failure = add(run.range, standsIn ? systemVoice(declared->code) : *declared);
+        std::optional<Failure> failure = add(run.range, ReadingVoices::heard(*declared, m_task.voicing.builtInVoices));
         if (failure && failure->kind == Failure::Kind::NoSuchVoice) {
             shortfalls.voiceMissing = true;
-            failure = add(run.range, systemVoice(declared->code));
+            failure = add(run.range, ReadingVoices::systemVoice(declared->code));
         }
         // Marks alone give no sound, and nobody misses it.
         if (failure && RunSynthesizer::hasWords(run.text(m_text)))

@@ -30,6 +30,10 @@ void readerTroubles();
 void anyText();
 void settingsLayout();
 void settingsEdits();
+void welcomeSamples();
+void welcomeClose();
+void welcomePages();
+void terms();
 void displayLanguage();
 void homeWidth();
 void homeHistory();
@@ -110,6 +114,10 @@ inline constexpr Suite kInOrder[] = {
     { "anyText", anyText },
     { "settingsLayout", settingsLayout },
     { "settingsEdits", settingsEdits },
+    { "welcomeSamples", welcomeSamples },
+    { "welcomeClose", welcomeClose },
+    { "welcomePages", welcomePages },
+    { "terms", terms },
     { "displayLanguage", displayLanguage },
     { "homeWidth", homeWidth },
     { "homeHistory", homeHistory },

@@ -3,6 +3,7 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
+#include "foundation/Numbers.h"
 #include "foundation/PrefsStore.h"
 #include "panel/look/Appearances.h"
 #include "platform/system/Bundle.h"
@@ -31,6 +32,7 @@ void AppDelegate::connectParts()
     m_shortcut.onPress = [this] { m_panel.reading().readSelection(); };
 
     m_dictation.onRead = [this] { m_shortcut.onPress(); };
+    m_dictation.isFailureShown = [this] { return m_welcome.showsTakes(); };
     m_dictation.onLevel = [this](float level) { m_glow.showLevel(level); };
 
     m_status.redoLanguages = [this] { return m_dictation.controller().redoLanguages(); };
@@ -46,24 +48,55 @@ void AppDelegate::connectParts()
 
     m_settingsWindow.onOpen = [this] { m_engineSync.pull(); };
     m_settingsWindow.onReplay = [this](const QString& text) { m_panel.reading().read(text); };
+
+    m_terms.onDecline = [this] { quit(); };
+    m_welcome.onDone = [this] { m_panel.showHome(); };
 }
 
 void AppDelegate::launch(const StartArguments& arguments)
 {
+    m_start = arguments;
+    m_dictation.controller().setGestureLogging(arguments.gestureLog);
     m_connect.start();
+    startUIDriver();
     WhisperModel::startDownload();
+    m_terms.pass([this] { continueLaunching(); });
+}
+
+void AppDelegate::continueLaunching()
+{
     m_state.set(&ProgramState::isLaunched, true);
     Log::write("app: started " + platform::bundle::version() + (kIsReleaseVariant ? ", release" : ", dev"));
     m_updates.start();
+    EngineSetup::endOutdatedEngine(m_settings);
     VoiceCatalog::shared().refresh();
     m_status.start();
     m_shortcut.start();
     seedLanguages();
-    m_dictation.controller().setGestureLogging(arguments.gestureLog);
     m_dictation.start();
     m_engineSync.start();
-    begin(arguments);
+    begin(std::exchange(m_start, {}));
     EngineSetup::installIfNeeded();
+    m_status.checkMenuBarIcon();
+}
+
+void AppDelegate::startUIDriver()
+{
+    m_uiDriver = UIDriver::startIfAsked();
+    if (!m_uiDriver)
+        return;
+    m_uiDriver->readShortcut = [this] { return m_settings->readShortcut; };
+    m_uiDriver->voiceKey = [this] { return m_settings->voiceKey; };
+    m_uiDriver->useAudio = [this](const QString& file) { m_dictation.controller().simulatedAudio = file; };
+    m_uiDriver->appState = [this] {
+        const QString& terms = m_settings->acceptedTermsVersion;
+        return QStringList {
+            m_state->needsMicrophone ? "microphone=denied" : "microphone=authorized",
+            "accessibility=" + truth(!m_state->accessibilityProblem),
+            "onboardingDone=" + truth(m_settings->onboardingDone),
+            "termsAccepted=" + (terms.isEmpty() ? "none" : terms),
+        };
+    };
 }
 
 void AppDelegate::seedLanguages()
@@ -79,6 +112,11 @@ void AppDelegate::seedLanguages()
 
 void AppDelegate::begin(const StartArguments& arguments)
 {
+    if (!m_state->isLaunched) {
+        if (arguments != StartArguments())
+            m_start = arguments;
+        return m_terms.bringForward();
+    }
     m_settings.useForThisRun(arguments.voice, arguments.speed);
     if (arguments.url && m_settingsWindow.open(QUrl(*arguments.url)))
         return;
@@ -88,8 +126,10 @@ void AppDelegate::begin(const StartArguments& arguments)
         m_panel.showHome();
     else if (arguments.text)
         m_panel.reading().read(*arguments.text);
-    else
+    else if (m_settings->onboardingDone)
         m_panel.show();
+    else
+        m_welcome.show();
 }
 
 void AppDelegate::quit()

@@ -12,7 +12,10 @@
 #include "shell/ReadShortcut.h"
 #include "shell/SettingsWiring.h"
 #include "shell/StartArguments.h"
+#include "shell/TermsGate.h"
+#include "shell/UIDriver.h"
 #include "shell/UpdateWiring.h"
+#include "shell/WelcomeWiring.h"
 #include "shell/status/StatusWiring.h"
 
 // The running program: owns its parts, introduces them to each other and starts them in order. Making a part shows
@@ -21,7 +24,7 @@ class AppDelegate {
 public:
     AppDelegate();
 
-    // Starts everything and does what the program was started for.
+    // Once the terms are accepted, starts everything and does what the program was started for.
     void launch(const StartArguments& arguments);
 
     // What a start asks for, of this program or of a later one that handed over.
@@ -31,12 +34,15 @@ public:
 
 private:
     void connectParts();
+    void startUIDriver();
+    void continueLaunching();
     void seedLanguages();
 
     LiveSettings m_settings;
     LiveState m_state;
     InterfaceLanguage m_language { m_settings };     // before anything that shows a text
     platform::Observation m_appearance;
+    StartArguments m_start;     // waits while the terms are shown
 
     Permissions m_permissions { m_state };
     PanelWiring m_panel { m_settings, m_state };
@@ -48,4 +54,7 @@ private:
     StatusWiring m_status { m_settings, m_state };
     EngineSync m_engineSync { m_settings };
     SettingsWiring m_settingsWindow { m_settings, m_state };
+    TermsGate m_terms { m_settings };
+    WelcomeWiring m_welcome { m_settings, m_state };
+    std::unique_ptr<UIDriver> m_uiDriver;
 };

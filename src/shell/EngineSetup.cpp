@@ -6,19 +6,39 @@
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
+#include "foundation/Log.h"
+#include "platform/system/Bundle.h"
+#include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"
+#include "shell/LiveSettings.h"
 
 namespace EngineSetup {
 
+bool isComplete()
+{
+    return TTSClient::isInstalled() && QFileInfo::exists(kSupportDir + "/.engine-ready");
+}
+
 void installIfNeeded()
 {
-    const bool isComplete = TTSClient::isInstalled() && QFileInfo::exists(kSupportDir + "/.engine-ready");
-    if (isComplete || kTestHome)
+    if (isComplete() || kTestHome)
         return;
     platform::inBackground([] {
         Supervisor::shared().install();
         platform::onMain([] { VoiceCatalog::shared().refresh(); });
     });
+}
+
+void endOutdatedEngine(LiveSettings& settings)
+{
+    const QString version = platform::bundle::version();
+    if (settings->lastRunVersion == version)
+        return;
+    if (const std::optional<pid_t> engine = TTSClient::enginePid()) {
+        Log::write("engine: ending the one that another version started");
+        platform::terminateProcess(*engine);
+    }
+    settings.set(&Prefs::lastRunVersion, version);
 }
 
 }

@@ -17,6 +17,8 @@ Header header(const Facts& facts, const Prefs& prefs)
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.isFailed())
             return { Status::Attention, L("Needs attention"), engine.message() };
+    if (facts.program.dictationFailure && facts.setupProblem)     // without a network both downloads stop
+        return { Status::Working, L("Setup paused"), facts.program.dictationFailure };
     if (facts.program.dictationFailure && !facts.program.needsMicrophone)
         return { Status::Attention, L("Needs attention"), facts.program.dictationFailure };
     if (facts.cannotSave)
@@ -31,6 +33,8 @@ Header header(const Facts& facts, const Prefs& prefs)
         return { Status::Working, L("Setting up") };
     if (facts.program.modelDownload && prefs.dictationEnabled)
         return { Status::Working, L("Setting up"), L("Getting dictation ready… %d%%", *facts.program.modelDownload) };
+    if (facts.setupProblem)
+        return { Status::Working, L("Setup paused") };
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.kind == EngineState::Kind::Warming)
             return { Status::Working, L("Getting ready"), facts.statusLine };
@@ -52,6 +56,9 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
+    else if (facts.setupProblem)
+        state.installDetail =
+            *facts.setupProblem + '\n' + L("The system's voices read meanwhile. The next start tries again.");
     state.needsAccessibility = facts.program.accessibilityProblem.has_value();
     state.needsMicrophone = facts.program.needsMicrophone && prefs.dictationEnabled;
     state.canChooseMicrophone = facts.canChooseMicrophone;

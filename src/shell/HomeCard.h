@@ -13,6 +13,7 @@ struct Facts {
     EngineState dictation;
     std::optional<InstallProgress> installProgress;
     std::optional<QString> statusLine;
+    std::optional<QString> setupProblem {};
     bool dictationWarm = false;
     bool canChooseMicrophone = false;
     bool cannotSave = false;

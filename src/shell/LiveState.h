@@ -34,6 +34,9 @@ struct ProgramState {
     std::optional<QString> dictationFailure;     // of the last take, or of the model's download
     std::optional<int> modelDownload;     // percent, while it runs
 
+    // WelcomeWiring
+    bool welcomeOpen = false;
+
     // ConnectHost
     bool clientIsSpeaking = false;
 

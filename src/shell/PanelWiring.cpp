@@ -7,6 +7,7 @@
 #include <QScreen>
 
 #include "engine/Supervisor.h"
+#include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/History.h"
 #include "foundation/Tell.h"
@@ -17,6 +18,7 @@
 #include "platform/desktop/Desktop.h"
 #include "platform/sound/Microphone.h"
 #include "platform/system/SavedFiles.h"
+#include "reading/ReadingVoices.h"
 #include "recognition/WhisperEngine.h"
 #include "shell/FrameText.h"
 #include "shell/HomeCard.h"
@@ -190,12 +192,13 @@ void PanelWiring::refreshHome()
                             .dictation = supervisor.dictation(),
                             .installProgress = supervisor.installProgress(),
                             .statusLine = supervisor.statusLine(),
+                            .setupProblem = supervisor.setupProblem(),
                             .dictationWarm = supervisor.whisper().isWarm(),
                             .canChooseMicrophone = m_state->needsMicrophone && platform::microphone::canOpenSettings(),
                             .cannotSave = platform::savedFiles::isFailing(),
                             .program = *m_state },
             *m_settings));
-    home.setVoices(m_settings->languages.front().voice);
+    home.setVoices(ReadingVoices::heard(m_settings->languages.front(), !TTSClient::isVoiceReady()).voice);
     home.select(m_settings->speed);
     m_panel.sizeHomeToFit();
 }

@@ -64,7 +64,6 @@ void ReadingFlow::read(const QString& text)
     m_panel.setContent(m_cleaned.display);
     m_panel.setFollowing(prefs.followAlong);
     m_panel.selectSpeed(prefs.speed);
-    fillBar();
     m_panel.showOnActiveSpace(true, false);
     startReader();
 }
@@ -78,6 +77,7 @@ void ReadingFlow::startReader()
     m_reader = std::make_unique<Reader>(
         Splitter::sentences(m_cleaned.spoken), prefs.voice, prefs.speed, prefs.languages, m_readAs);
     connect(*m_reader);
+    fillBar();
     Log::write(QString("reading: started (%1 sentences)").arg(m_reader->sentences().size()));
     m_reader->start();
     publish();
@@ -270,7 +270,9 @@ void ReadingFlow::showStatus()
     else if (engines && !waiting)
         m_panel.setStatus(engines);
     else if (m_reader && m_reader->usingBuiltInVoice())
-        m_panel.setStatus(L("Apple voice for now. The natural voice is still downloading."));
+        m_panel.setStatus(Supervisor::shared().setupProblem()
+                ? L("System voice for now. The natural voice is not installed yet.")
+                : L("Apple voice for now. The natural voice is still downloading."));
     else
         m_panel.setStatus(std::nullopt);
 }
@@ -282,6 +284,7 @@ void ReadingFlow::fillBar()
     const auto detected = m_readAs ? Reader::panelLanguage(m_cleaned.spoken, languages) : shown;
     if (!shown || !detected)
         return;
-    m_panel.setVoice(shown->voice, ProviderRegistry::shortName(shown->code));
+    const bool builtIn = m_reader && m_reader->usingBuiltInVoice();
+    m_panel.setVoice(Reader::heard(*shown, builtIn).voice, ProviderRegistry::shortName(shown->code));
     m_panel.setReadAs(ProviderRegistry::readAsItems(languages), ProviderRegistry::shortName(detected->code), m_readAs);
 }

@@ -16,7 +16,7 @@ struct HomeState {
     std::optional<QString> statusDetail;
     Status status = Status::Ready;
     bool installing = false;
-    std::optional<QString> installDetail;     // none: the usual sentence
+    std::optional<QString> installDetail;     // none: the usual sentence, while installing
     bool needsAccessibility = false;
     std::optional<QString> accessibilityReason;     // why it cannot be granted; stands in place of the button
     bool needsMicrophone = false;

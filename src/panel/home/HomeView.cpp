@@ -173,7 +173,7 @@ void HomeView::apply(const HomeState& state)
     m_update->setVisible(state.updateTitle.has_value());
     m_installNote->setText(state.installDetail.value_or(
         L("Downloading the voice and speech models. This happens once and takes a few minutes.")));
-    m_installNote->setVisible(state.installing);
+    m_installNote->setVisible(state.installing || state.installDetail);
     m_accessibility->setVisible(state.needsAccessibility && !state.accessibilityReason);
     showText(*m_accessibilityReason, state.accessibilityReason);
     m_microphone->setVisible(state.needsMicrophone);

@@ -241,7 +241,7 @@ void ControlStyle::drawPrimitive(
     case PE_PanelLineEdit:
     case PE_FrameLineEdit:
         if (const auto* field = qobject_cast<const QLineEdit*>(widget);
-            field && !field->hasFrame() && !field->hasFocus())
+            field && !field->hasFrame() && (!field->hasFocus() || field->property(kBare).toBool()))
             return;
         return drawField(option, painter);
     case PE_IndicatorCheckBox:

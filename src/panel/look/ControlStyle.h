@@ -8,6 +8,9 @@ public:
     // For the whole program: the style and the typeface. Once the application object exists.
     static void install();
 
+    // A field without a frame gets one while it is edited, unless it has this property.
+    static constexpr const char* kBare = "bare";
+
     ControlStyle();
 
     void polish(QWidget* widget) override;

@@ -20,6 +20,9 @@ void showInTaskBar(QWidget& window, bool shown);
 // Shows the window on the current desktop, above the others, with or without the keyboard.
 void bringForward(QWidget& window, bool takeKeyboard);
 
+// Moves the pointer to the middle of a view that is shown, and clicks there as the user would.
+void click(const QWidget& view);
+
 bool isOnCurrentDesktop(const QWidget& window);
 
 // Whether transparent parts of a window show what is below. Without it they are black.

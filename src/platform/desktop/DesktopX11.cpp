@@ -9,6 +9,7 @@
 #include "platform/tasks/Notifications.h"
 
 #include <X11/Xatom.h>
+#include <X11/extensions/XTest.h>
 #include <xcb/xproto.h>
 
 namespace platform::desktop {
@@ -112,6 +113,18 @@ void bringForward(QWidget& window, bool takeKeyboard)
         ask(window.internalWinId(), "_NET_ACTIVE_WINDOW", { x11::kFromPager, CurrentTime, 0 });
     else
         window.activateWindow();
+}
+
+void click(const QWidget& view)
+{
+    if (!display())
+        return;
+    const QPoint middle = view.mapTo(view.window(), view.rect().center()) * view.devicePixelRatio();
+    XWarpPointer(display(), None, view.window()->internalWinId(), 0, 0, 0, 0, middle.x(), middle.y());
+    constexpr unsigned long kPause = 30;     // milliseconds that the server waits before each
+    for (const bool down : { true, false })
+        XTestFakeButtonEvent(display(), Button1, down, kPause);
+    XFlush(display());
 }
 
 bool isOnCurrentDesktop(const QWidget& window)

@@ -56,15 +56,25 @@ bool processExists(pid_t pid)
     return !facts.isEmpty() && facts.first() != "Z";
 }
 
-void killProcess(pid_t pid)
+static void signalAndWait(pid_t pid, int signal)
 {
     constexpr int kMilliseconds = 2000;
     pollfd ended { int(syscall(SYS_pidfd_open, pid, 0)), POLLIN, 0 };
-    kill(pid, SIGKILL);
+    kill(pid, signal);
     if (ended.fd >= 0) {
         poll(&ended, 1, kMilliseconds);
         close(ended.fd);
     }
+}
+
+void terminateProcess(pid_t pid)
+{
+    signalAndWait(pid, SIGTERM);
+}
+
+void killProcess(pid_t pid)
+{
+    signalAndWait(pid, SIGKILL);
 }
 
 void endProcess(int status)

@@ -27,8 +27,9 @@ QByteArray commandLine(pid_t pid);
 // Whether a process with that id exists. A child of ours that has ended does not count.
 bool processExists(pid_t pid);
 
-// Ends a process that no longer listens, and waits a moment until it is gone.
-void killProcess(pid_t pid);
+// Both wait a moment until it is gone.
+void terminateProcess(pid_t pid);     // asks it to end
+void killProcess(pid_t pid);     // for one that no longer listens
 
 // Ends this process at once: what it printed is written out, its temporary folder is removed, and no other thread
 // is waited for.

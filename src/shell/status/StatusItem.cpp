@@ -4,12 +4,15 @@
 #include <utility>
 
 #include <QCursor>
+#include <QGuiApplication>
 #include <QIcon>
 #include <QMenu>
 #include <QPainter>
+#include <QScreen>
 #include <QSystemTrayIcon>
 
 #include "platform/desktop/Tray.h"
+#include "shell/status/MenuBarOverflow.h"
 
 namespace {
 
@@ -71,4 +74,14 @@ void StatusItem::show(const MenuBarIcon& icon, const std::optional<QString>& too
         m_icon->setIcon(picture(icon));
     m_icon->setToolTip(toolTip.value_or("Quorvane"));
     m_icon->show();
+}
+
+bool StatusItem::looksHidden() const
+{
+    const bool isInTray = QSystemTrayIcon::isSystemTrayAvailable() && m_icon->isVisible();
+    const QRect place = m_icon->geometry();     // most trays do not tell
+    const bool isOnAScreen = place.isEmpty()
+        || std::ranges::any_of(
+            QGuiApplication::screens(), [&](const QScreen* screen) { return screen->geometry().contains(place); });
+    return MenuBarOverflow::looksHidden(isInTray, isInTray, isOnAScreen);
 }

@@ -21,6 +21,8 @@ public:
 
     void show(const MenuBarIcon& icon, const std::optional<QString>& toolTip);
 
+    bool looksHidden() const;     // there is no tray, or the icon lies off the screens
+
 private:
     std::unique_ptr<QMenu> m_menu;
     std::unique_ptr<QSystemTrayIcon> m_icon;

@@ -6,6 +6,7 @@
 
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
+#include "shell/status/MenuBarCheck.h"
 #include "shell/status/StatusItem.h"
 
 // Shows the program's state in the status item, and offers its commands in the item's menu.
@@ -26,6 +27,7 @@ public:
     std::function<QString()> textBeingRead;
 
     void start();
+    void checkMenuBarIcon() { m_check.emplace(*m_item, m_state); }     // once started
 
 private:
     void refresh();
@@ -36,5 +38,6 @@ private:
     LiveSettings& m_settings;
     const LiveState& m_state;
     std::unique_ptr<StatusItem> m_item;
+    std::optional<MenuBarCheck> m_check;
     platform::Observations m_observations;
 };

@@ -3,26 +3,33 @@
 import contextlib
 import json
 import os
+import re
 import shutil
 import signal
 import subprocess
 import tempfile
 from pathlib import Path
 
-from .checking import BUILD, PATIENCE, check, test_home, wait_until
+from .checking import BUILD, PATIENCE, SOURCE, check, test_home, wait_until
 
 PROGRAM = BUILD / "quorvane"
+VERSION = re.search(r"project\(Quorvane VERSION (\S+)", (SOURCE / "CMakeLists.txt").read_text())[1]
+TERMS = re.search(r"Version ([0-9.]+)", (SOURCE / "resources/en.lproj/Terms.md").read_text())[1]
 
 
 class Home:
-    """A test home with these settings. What was started in it ends with it, its speech engine too."""
+    """A test home with these settings, past the terms, the Welcome window and the notice of a missing tray unless it is
+    for a first start. What was started in it ends with it, its speech engine too."""
 
-    def __init__(self, **settings: object) -> None:
+    def __init__(self, first_start: bool = False, **settings: object) -> None:
         self.folder = Path(tempfile.mkdtemp(prefix="qt.", dir="/tmp"))  # short: sockets lie in it
         self.environment = os.environ | test_home(self.folder)
         self._processes: list[subprocess.Popen] = []
         self._settings = self.folder / "config/config.json"
         self._settings.parent.mkdir()
+        if not first_start:
+            settings = {"acceptedTermsVersion": TERMS, "onboardingDone": True, "lastRunVersion": VERSION} | settings
+            (self.folder / "defaults").write_text(json.dumps({"menuBarHiddenNoticeVersion": VERSION}))
         self._settings.write_text(json.dumps(settings))
 
     def __enter__(self) -> "Home":
