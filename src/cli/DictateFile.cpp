@@ -3,6 +3,7 @@
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "dictation/DictationController.h"
+#include "dictation/live/LiveDictation.h"
 #include "engine/Supervisor.h"
 
 using enum VoiceKeyEvent;
@@ -20,8 +21,14 @@ Prefs scriptedPrefs(const QStringList& codes, const Arguments& arguments)
     for (const QString& code : codes)
         prefs.languages.push_back({ code, Provider::Apple, {} });
     prefs.toggleDictation = arguments.has("--toggle");
+    prefs.liveTyping = arguments.has("--live-recognisers");
     prefs.separateShortcuts = !arguments.has("--unified");
     return prefs;
+}
+
+QString fieldLine(const SimulatedField& field)
+{
+    return "field: " + QString(field.text).replace('\n', "\\n");
 }
 
 // Plays the user to a real controller: files for the microphone, scripted keys, and a simulated field.
@@ -49,6 +56,7 @@ private:
         std::optional<Result> result;
         std::optional<QString> error;
         std::optional<TripleTap> tripleTap;
+        std::optional<LiveSession::Outcome> outcome;
         QStringList events;
         std::optional<Stopwatch> sinceRelease;
     };
@@ -63,6 +71,7 @@ private:
     void report(const QString& label) const;
     void printEvents() const { print("events: " + m_heard.events.join(' ')); }
     void printField() const;
+    void printLiveField();
 
     const Arguments& m_arguments;
     Prefs m_prefs;
@@ -84,6 +93,12 @@ Script::Script(const Arguments& arguments, const QStringList& codes)
                 .unreadable = arguments.has("--field-unreadable") });
     }
     m_controller.simulatedField = m_field;
+    if (m_prefs.liveTyping) {
+        LiveTyper::verbose = true;
+        LiveDictation::prepare(m_prefs);
+        turnUntil([] { return !WhisperModel::isDownloading(WhisperModel::Size::Small); }, kPatience);
+        m_controller.simulatedRecognisers = std::make_shared<SimulatedField>();
+    }
 }
 
 void Script::listen()
@@ -98,6 +113,7 @@ void Script::listen()
     };
     m_controller.onActive = [this](bool on) { event(on ? "active+" : "active-"); };
     m_controller.onSettling = [this](bool on) { event(on ? "settling+" : "settling-"); };
+    m_controller.onOutcome = [this](LiveSession::Outcome outcome) { m_heard.outcome = outcome; };
     m_controller.onRead = [this] { event("read"); };
     m_controller.onCancelRead = [this] { event("read-cancelled"); };
     m_controller.onTripleTap = [this](const QString& line, const auto& language) {
@@ -115,6 +131,8 @@ bool Script::take(const QString& file, bool isFirst)
     m_heard = {};
     if (!isFirst)
         typeKey("--key-between");
+    if (const std::optional<QString> text = m_arguments.value("--live-text"))
+        m_controller.simulatedLive = { m_field ? m_field : std::make_shared<SimulatedField>(), *text };
     m_controller.simulatedAudio = file;
     m_controller.simulate(Press);
     if (const std::optional<double> after = m_arguments.number("--cancel-at")) {
@@ -131,7 +149,10 @@ bool Script::take(const QString& file, bool isFirst)
     report(name);
     turnFor(0.5);
     printEvents();
-    printField();
+    if (m_controller.simulatedRecognisers || m_controller.simulatedLive)
+        printLiveField();
+    else
+        printField();
     return true;
 }
 
@@ -173,6 +194,7 @@ void Script::redoFromMenu(const QString& language)
 void Script::tripleTap(bool isFirst)
 {
     m_heard = {};
+    m_controller.simulatedLive.reset();
     turnFor(isFirst ? m_arguments.number("--triple-tap-after").value_or(0) : 0.5);
     if (isFirst) {
         m_field->text = m_arguments.value("--field-changes-to").value_or(m_field->text);
@@ -241,7 +263,16 @@ void Script::report(const QString& label) const
 void Script::printField() const
 {
     if (m_field)
-        print("field: " + QString(m_field->text).replace('\n', "\\n"));
+        print(fieldLine(*m_field));
+}
+
+void Script::printLiveField()
+{
+    const std::shared_ptr<SimulatedField>& recognised = m_controller.simulatedRecognisers;
+    print("outcome: " + (m_heard.outcome ? LiveSession::caseName(*m_heard.outcome) : "none"));
+    print(fieldLine(recognised ? *recognised : *m_controller.simulatedLive->first));
+    if (recognised)
+        recognised->text.clear();
 }
 
 }

@@ -14,6 +14,14 @@ Run find(const Arguments& arguments);
 int axDump(const Arguments& arguments);
 int axProbe(const Arguments& arguments);
 
+// ContextModes.cpp
+int contextReport(const Arguments& arguments);
+int contextProbe(const Arguments& arguments);
+
+// LiveSimulation.cpp, PlainEditor.cpp
+int liveSim(const Arguments& arguments);
+int plainEditor(const Arguments& arguments);
+
 // LivePlanTest.cpp
 int livePlanTest(const Arguments& arguments);
 

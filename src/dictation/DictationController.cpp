@@ -31,10 +31,19 @@ DictationController::DictationController()
     m_monitor.key = [this] { return prefs().voiceKey; };
     m_monitor.onPress = [this] { keyMoved(VoiceKeyEvent::Press); };
     m_monitor.onRelease = [this] { keyMoved(VoiceKeyEvent::Release); };
-    m_monitor.onEscape = [this] { keyMoved(VoiceKeyEvent::Escape); };
+    m_monitor.onEscape = [this] {
+        m_live.userEscaped();
+        keyMoved(VoiceKeyEvent::Escape);
+    };
     m_monitor.onInput = [this] { m_memory->userActed(); };
-    m_monitor.onKey = [this](int64_t) { m_gestures.otherInput(); };
-    m_monitor.onClick = [this] { m_gestures.otherInput(); };
+    m_monitor.onKey = [this](int64_t keyCode) {
+        m_live.userTyped(keyCode);
+        m_gestures.otherInput();
+    };
+    m_monitor.onClick = [this] {
+        m_live.userClicked();
+        m_gestures.otherInput();
+    };
     m_monitor.onKeyTaken = [this](const KeyCombo& key) { tell(onKeyTaken, key); };
     m_recorder.onLevel = [this](float level) {
         if (m_take)
@@ -121,6 +130,8 @@ void DictationController::commitTake()
     Supervisor::shared().prewarmDictation();
     if (const QStringList declared = m_take->prefs.dictationLanguages(); LanguageWatch::isOfUse(declared))
         m_watch.emplace(m_recorder, declared);
+    readContext();
+    beginLive();
     tell(onActive, true);
 }
 
@@ -131,6 +142,7 @@ void DictationController::endTake()
         return;
     take->released = TakeClock::now();
     take->keyUp = m_monitor.lastReleaseAt;
+    take->live = m_live.release();
     take->samples = std::make_shared<const std::vector<float>>(m_recorder.stop());
     if (m_watch)
         take->evidence = m_watch->evidence();
@@ -145,6 +157,8 @@ void DictationController::endTake()
         settle(take);
     tell(onActive, false);
     if (ending) {
+        if (take->live)
+            takeLiveTextBack(take->live);
         Log::write("dictation: take dropped — " + *ending);
         tell(onError, *ending);
         if (m_shown.empty())
@@ -158,6 +172,7 @@ bool DictationController::dropTake()
     m_recorder.stop();
     m_refusal.reset();
     m_watch.reset();
+    m_live.cancel();
     m_monitor.takeActive = false;
     if (!std::exchange(m_take, nullptr))
         return false;

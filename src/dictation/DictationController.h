@@ -9,7 +9,7 @@
 #include "dictation/LanguageWatch.h"
 #include "dictation/TakeSettling.h"
 #include "dictation/VoiceKeyGestures.h"
-#include "dictation/live/LiveSession.h"
+#include "dictation/live/LiveTakes.h"
 #include "platform/desktop/Clipboard.h"
 #include "platform/tasks/SerialQueue.h"
 
@@ -73,6 +73,10 @@ public:
     std::optional<QString> simulatedAudio;     // a file that takes are recorded from
     bool simulatedAudioDelivered() const { return m_recorder.simulatedDelivered(); }
     std::shared_ptr<SimulatedField> simulatedField;
+    std::shared_ptr<SimulatedField> simulatedRecognisers;     // takes the live text in place of the real field
+    std::optional<std::pair<std::shared_ptr<SimulatedField>, QString>>
+        simulatedLive;     // a field, and the text heard live
+    std::function<void(LiveSession::Outcome)> onOutcome;
     double testDecodeStall = 0;     // seconds
 
     // While it is set, takes end here and in the simulated field: no keys, no clipboard, no history.
@@ -93,6 +97,12 @@ private:
     void redo(const QString& language, const std::optional<RetainedTake::Landed>& takesBack);
     bool isBusy() const { return m_take || !m_settling.empty(); }
 
+    // While the key is held: DictationLive.cpp
+    void readContext();
+    void beginLive();
+    void followLanguages(LiveSession& session);
+    void takeLiveTextBack(const LiveTakes::Session& session);
+
     // From the release to the landing: DictationLanding.cpp
     void settle(const std::shared_ptr<Take>& take);
     void settleFirst();
@@ -107,6 +117,7 @@ private:
     std::optional<QString> m_refusal;     // why the recorder did not start at this press
     std::shared_ptr<Take> m_take;     // that is recorded
     std::optional<LanguageWatch> m_watch;
+    LiveTakes m_live;
 
     Takes m_settling;     // the first one is on the queue
     Takes m_shown;     // as being worked on

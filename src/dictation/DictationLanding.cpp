@@ -43,13 +43,19 @@ void DictationController::settleFirst()
     take->sticky = m_sticky;
     take->target = { m_memory, simulatedField, onDryRun != nullptr };
     take->stall = testDecodeStall;
-    const auto done = m_lifetime.guard([this, take](const std::variant<Settled, QString>& result) {
-        if (const QString* failure = std::get_if<QString>(&result))
-            reportTrouble(*failure);
+    const auto done = m_lifetime.guard([this, take](const Settled& result) {
+        if (take->live) {
+            m_live.ended(take->live);
+            tell(onOutcome, result.outcome);
+        }
+        if (result.failure)
+            reportTrouble(*result.failure);
         else
-            settled(*take, std::get<Settled>(result));
+            settled(*take, result);
         m_settling.pop_front();
-        if (!m_settling.empty())
+        if (m_settling.empty())
+            m_live.allLanded();
+        else
             settleFirst();
         stopShowing(take);
     });
@@ -70,18 +76,19 @@ void DictationController::settled(const Take& take, const Settled& result)
         m_sticky = language;
 
     if (take.target.isDryRun) {
-        if (take.target.simulated)
+        if (result.paste && take.target.simulated)
             take.target.simulated->text += result.paste->text;
-        m_memory->landed(result.paste->text, result.paste->spot, result.paste->epoch);
+        if (result.paste)
+            m_memory->landed(result.paste->text, result.paste->spot, result.paste->epoch);
         tell(onDryRun, text, language, result.decoded.parts);
     } else {
-        land(text, Outcome::NothingTyped, result.paste, take.redo ? std::optional(take.redo->oldText) : std::nullopt,
+        land(text, result.outcome, result.paste, take.redo ? std::optional(take.redo->oldText) : std::nullopt,
             platform::isTrusted(), platform::Clipboard::general());
     }
-    if (!m_waitingOnClipboard)
-        m_retained->landed = result.paste;
+    m_retained->landed = result.paste && !m_waitingOnClipboard ? result.paste : result.typed;
+    TakeSettling::recordContext(take, result);
     Log::write(TakeSettling::settledLine(
-        take.released, result.whisperStart, result.whisperTime, TakeClock::now(), take.keyUp, 0));
+        take.released, result.whisperStart, result.whisperTime, TakeClock::now(), take.keyUp, result.correctionKeys));
 }
 
 void DictationController::land(const QString& text, Outcome outcome, const std::optional<RetainedTake::Landed>& paste,

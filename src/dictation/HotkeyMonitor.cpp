@@ -73,9 +73,8 @@ void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock:
     }
     if (event.type != Type::KeyDown)
         return;
-    constexpr int64_t kEscape = 53;
     tell(onInput);
-    if (event.keyCode == kEscape && (m_isHeld || takeActive))
+    if (event.keyCode == platform::kEscapeKey && (m_isHeld || takeActive))
         tell(onEscape);
     else
         tell(onKey, event.keyCode);

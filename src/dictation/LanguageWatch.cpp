@@ -1,6 +1,7 @@
 #include "dictation/LanguageWatch.h"
 
 #include "engine/Supervisor.h"
+#include "foundation/Tell.h"
 #include "platform/tasks/SerialQueue.h"
 
 namespace {
@@ -54,6 +55,7 @@ void LanguageWatch::pass(size_t samples)
 {
     m_passedUpTo = samples;
     detect(m_recorder.peek(0, samples), false, [this, samples](const TakeLanguage::Pass& guess) {
+        tell(onPass, guess, WhisperEngine::seconds(samples));
         if (!guess)
             return;
         m_evidence.latest = guess;
@@ -67,8 +69,10 @@ void LanguageWatch::read(double end)
     const auto at = [](double seconds) { return size_t(seconds * kSecond); };
     detect(m_recorder.peek(at(end - LanguageSwitch::kWindow), at(end)), true,
         [this, end](const TakeLanguage::Pass& guess) {
-            if (guess)
-                m_evidence.readings.push_back({ end, guess->code, guess->share });
+            if (!guess)
+                return;
+            m_evidence.readings.push_back({ end, guess->code, guess->share });
+            tell(onReading);
         });
 }
 

@@ -13,6 +13,9 @@ public:
 
     LanguageWatch(const AudioRecorder& recorder, QStringList declared);
 
+    std::function<void(const TakeLanguage::Pass& pass, double seconds)> onPass;
+    std::function<void()> onReading;
+
     const TakeLanguage::Evidence& evidence() const { return m_evidence; }
 
 private:

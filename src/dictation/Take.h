@@ -3,8 +3,10 @@
 #include <chrono>
 #include <memory>
 
+#include "dictation/context/ContextCapture.h"
 #include "dictation/field/InsertionMemory.h"
 #include "dictation/field/SimulatedField.h"
+#include "dictation/live/LiveSession.h"
 #include "dictation/text/TakeLanguage.h"
 #include "foundation/Prefs.h"
 
@@ -52,6 +54,8 @@ struct Take {
     TakeClock::time_point released = {};
     std::optional<TakeClock::time_point> keyUp = {};     // when the keyboard said so
     std::optional<Redo> redo = {};
+    std::shared_ptr<LiveSession> live = {};
+    std::optional<ContextPrompt::Pending> context = {};
 
     // As they are when its turn comes.
     std::optional<QString> sticky = {};     // the language of the take before

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dictation/context/ContextDecoding.h"
 #include "dictation/field/TakeSpacing.h"
 #include "dictation/text/SpeechText.h"
 #include "engine/Supervisor.h"
@@ -32,15 +33,35 @@ WhisperEngine::Prompt prompt(const QString& language, const Prefs& prefs)
 }
 
 // A text that only repeats the sample of the prompt is decoded again without it.
-std::variant<Decode, Failure> plainDecode(Samples samples, const QString& language, const Prefs& prefs)
+std::variant<Decode, Failure> plainDecode(
+    Samples samples, const QString& language, const Prefs& prefs, const WhisperEngine::Prompt::FitContext& context = {})
 {
     WhisperEngine::Prompt sent = prompt(language, prefs);
+    sent.context = context;
     const std::variant<Decode, Failure> result = whisper().decode(samples, language, sent);
     const Decode* decode = std::get_if<Decode>(&result);
-    if (!decode || !sent.style || !MixedSpeech::echoes(decode->text, *sent.style))
+    if (!decode || decode->context || !sent.style || !MixedSpeech::echoes(decode->text, *sent.style))
         return result;
     sent.style.reset();
     return whisper().decode(samples, language, sent);
+}
+
+std::variant<TakeText, Failure> wholeText(Samples samples, const Plan& plan, const Prefs& prefs, bool quiet)
+{
+    ContextPrompt::Outcome outcome =
+        ContextPrompt::plan(plan.context.value_or(ContextPrompt::Capture()), plan.language);
+    const ContextPrompt::Recogniser recogniser {
+        .decode = [&](const auto& context) { return plainDecode(samples, plan.language, prefs, context); },
+        .clean = [&](const QString& text) { return SpeechText::clean(text, prefs, plan.language, quiet); },
+        .hasStyle = MixedSpeech::style(prefs.dictationLanguages(), plan.language).has_value(),
+    };
+    // A take in a language that is not declared is decoded already.
+    if (plan.outside && std::exchange(outcome.sent, std::nullopt))
+        outcome.skip = ContextPrompt::Skip::LanguageMismatch;
+    const auto text = plan.outside ? recogniser.clean(*plan.outside) : decodeGuarded(outcome, recogniser);
+    if (const Failure* failure = std::get_if<Failure>(&text))
+        return *failure;
+    return TakeText { std::get<QString>(text), {}, plan.context ? std::optional(outcome) : std::nullopt };
 }
 
 // The large model has the last word wherever the small one was not sure.
@@ -157,15 +178,17 @@ Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QStrin
 
 std::variant<TakeText, Failure> decodeTake(Samples samples, const Plan& plan, const Prefs& prefs, bool quiet)
 {
-    if (plan.outside)
-        return TakeText { SpeechText::clean(*plan.outside, prefs, plan.language, quiet) };
-    const std::variant<Decode, Failure> result = plainDecode(samples, plan.language, prefs);
-    if (const Failure* failure = std::get_if<Failure>(&result))
-        return *failure;
-    const TakeText whole { SpeechText::clean(std::get<Decode>(result).text, prefs, plan.language, quiet) };
-    if (!plan.parts || holdsBothLanguages(whole.text, plan.language, *plan.parts))
-        return whole;
-    return partByPart(samples, *plan.parts, prefs, quiet).value_or(whole);
+    std::variant<TakeText, Failure> result = wholeText(samples, plan, prefs, quiet);
+    const TakeText* whole = std::get_if<TakeText>(&result);
+    if (!whole || !plan.parts || holdsBothLanguages(whole->text, plan.language, *plan.parts))
+        return result;
+    std::optional<TakeText> split = partByPart(samples, *plan.parts, prefs, quiet);
+    if (!split)
+        return result;
+    split->context = whole->context;
+    if (split->context && split->context->used())
+        split->context->skip = ContextPrompt::Skip::Split;
+    return *split;
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <variant>
 
+#include "dictation/context/ContextPrompt.h"
 #include "dictation/text/TakeLanguage.h"
 #include "foundation/Prefs.h"
 
@@ -15,6 +16,7 @@ struct Plan {
     QString language;
     std::optional<LanguageSwitch::Parts> parts = {};
     std::optional<QString> outside = {};     // the text that showed it to be in a language that is not declared
+    std::optional<ContextPrompt::Capture> context = {};
 };
 
 // `sticky` is the language of the take before.
@@ -23,6 +25,7 @@ Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QStrin
 struct TakeText {
     QString text;     // empty when nothing was recognised
     std::optional<LanguageSwitch::Parts> parts = {};     // only when they were decoded one by one
+    std::optional<ContextPrompt::Outcome> context = {};     // when the plan had one
 };
 
 std::variant<TakeText, WhisperEngine::Failure> decodeTake(

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "dictation/Redo.h"
+#include "dictation/context/ContextDecoding.h"
 #include "dictation/field/TakeSpacing.h"
 #include "dictation/live/LiveTyper.h"
 #include "engine/Supervisor.h"
@@ -64,17 +65,17 @@ Landed inPlaceOf(const Landed& old, const QString& text, const TakeTarget& targe
     return { TakeSpacing::lead(how.text, text) + text, spot, epoch };
 }
 
-}
-
-std::variant<Settled, QString> settle(const Take& take)
+// Gives the failure, if any.
+std::optional<QString> decode(const Take& take, Settled& settled)
 {
     std::this_thread::sleep_for(std::chrono::duration<double>(take.stall));
     if (!Supervisor::shared().prepareDictation())
         return Supervisor::shared().dictation().message().value_or(L("Transcription failed"));
 
-    Settled settled;
     settled.plan = take.redo ? TakeDecoding::Plan { take.redo->language }
                              : TakeDecoding::plan(*take.samples, take.evidence, take.sticky, take.prefs);
+    if (take.context)
+        settled.plan.context = take.context->wait();
     settled.whisperStart = TakeClock::now();
     const auto decoded = TakeDecoding::decodeTake(*take.samples, settled.plan, take.prefs);
     if (const auto* failure = std::get_if<WhisperEngine::Failure>(&decoded))
@@ -82,14 +83,49 @@ std::variant<Settled, QString> settle(const Take& take)
     settled.decoded = std::get<TakeDecoding::TakeText>(decoded);
     settled.whisperTime = secondsBetween(settled.whisperStart, TakeClock::now());
 
-    const QString& text = settled.decoded.text;
-    if (text.isEmpty())
-        return settled;
-    Log::write(
-        QString("dictation: %1 chars as %2").arg(platform::unicode::characterCount(text)).arg(settled.plan.language));
-    settled.paste = take.redo && take.redo->takesBack ? inPlaceOf(*take.redo->takesBack, text, take.target)
-                                                      : atCaret(text, take.target);
+    if (const auto& [text, parts, context] = settled.decoded; !text.isEmpty())
+        Log::write(
+            QString("dictation: %1 chars as %2").arg(platform::unicode::characterCount(text)).arg(settled.plan.language)
+            + (context ? "; " + contextLine(*context) : ""));
+    return std::nullopt;
+}
+
+// After a failure the live text stays: it is all there is of the take.
+void endLive(const Take& take, Settled& settled)
+{
+    const quint64 epoch = take.target.memory->currentEpoch();
+    LiveTyper& typer = take.live->typer();
+    settled.outcome = take.live->end(settled.decoded.text, !settled.failure);
+    settled.correctionKeys = typer.correctionKeystrokes();
+    if (settled.outcome == LiveSession::Outcome::Typed)
+        settled.typed = { typer.fieldText(), typer.fieldSpot(), epoch };
+}
+
+}
+
+Settled settle(const Take& take)
+{
+    Settled settled;
+    settled.failure = decode(take, settled);
+    if (take.live)
+        endLive(take, settled);
+    if (const QString& text = settled.decoded.text;
+        !text.isEmpty() && settled.outcome == LiveSession::Outcome::NothingTyped)
+        settled.paste = take.redo && take.redo->takesBack ? inPlaceOf(*take.redo->takesBack, text, take.target)
+                                                          : atCaret(text, take.target);
     return settled;
+}
+
+void recordContext(const Take& take, const Settled& settled)
+{
+    if (!settled.decoded.context)
+        return;
+    record(*settled.decoded.context, settled.decoded.text,
+        [samples = take.samples, prefs = take.prefs, language = settled.plan.language] {
+            const auto plain = TakeDecoding::decodeTake(*samples, { language }, prefs, true);
+            return std::holds_alternative<TakeDecoding::TakeText>(plain) ? std::get<TakeDecoding::TakeText>(plain).text
+                                                                         : QString();
+        });
 }
 
 bool settlingWatchdogRearms(double elapsed, bool modelWarm)

@@ -9,14 +9,21 @@ namespace TakeSettling {
 struct Settled {
     TakeDecoding::Plan plan;
     TakeDecoding::TakeText decoded;
-    std::optional<RetainedTake::Landed> paste = {};     // none without text
+    std::optional<QString> failure = {};     // a sentence for the user
+    LiveSession::Outcome outcome = LiveSession::Outcome::NothingTyped;
+    std::optional<RetainedTake::Landed> paste = {};     // none without text, or when any of it was typed
+    std::optional<RetainedTake::Landed> typed = {};     // when all of it was
+    int correctionKeys = 0;
     TakeClock::time_point whisperStart = {};
     double whisperTime = 0;
 };
 
-// Decodes the take and makes the field ready for its text; a failure is a sentence for the user. Blocks: not for the
-// main thread.
-std::variant<Settled, QString> settle(const Take& take);
+// Decodes the take and makes the field ready for its text, or corrects its live text. Blocks: not for the main
+// thread.
+Settled settle(const Take& take);
+
+// Writes what came of the take's context, if it had one, to the context log. Returns at once.
+void recordContext(const Take& take, const Settled& settled);
 
 // Whether a take is still shown as being worked on: only while its model loads is it waited for longer.
 inline constexpr double kWatchdog = 5;     // seconds between looks

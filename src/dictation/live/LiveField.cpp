@@ -21,10 +21,10 @@ public:
     Objection capture() override
     {
         using platform::accessibility::Kind;
-        if (const Objection objection = windowMoved())
-            return objection;
-        m_element = AXField::focused(m_process);
+        if (!m_element)
+            m_element = AXField::focused(m_process);
         const std::optional<Kind> kind = m_element ? platform::accessibility::kind(*m_element) : std::nullopt;
+        m_isKindKnown = kind.has_value();
         if (kind == Kind::Password) {
             Log::write("live: secure input is on (password field?) — this take pastes on release");
             return "a password field";
@@ -32,25 +32,27 @@ public:
         // In a list or on a web page letters and Backspace are commands.
         if (kind == Kind::Other)
             return "the focus is in no text field";
-        platform::prepareTyping({});
         return std::nullopt;
     }
 
+    // The keyboard's own focus is asked too: the window manager may be late in saying that a window has lost it.
     Objection windowMoved() override
     {
-        if (!m_window) {
-            m_window = platform::typingWindow();
-            if (m_window && m_window->process == m_process)
-                platform::awaitKeyboard(*m_window);
+        if (!m_focus && m_window) {
+            takeKeyboardFromPanel();
+            m_focus = platform::keyboardFocus();
         }
-        const bool isInFront = m_window && m_window->process == m_process && platform::hasKeyboard(*m_window);
+        const bool isInFront = m_window && m_window->process == m_process && platform::hasKeyboard(*m_window)
+            && m_focus == platform::keyboardFocus();
         return isInFront ? Objection() : "focus moved to another app";
     }
 
     Objection focusMoved() override
     {
         const std::optional<AXElement> now = AXField::focused(m_process);
-        return now && m_element && now != m_element ? "focus moved to another field" : Objection();
+        if (now && m_element && now != m_element)
+            return "focus moved to another field";
+        return now && !m_isKindKnown ? capture() : Objection();     // its program may have been busy
     }
 
     InsertionMemory::Spot spot() const override { return { m_process, m_element }; }
@@ -58,6 +60,8 @@ public:
     TakeSpacing::FieldRead readBeforeCaret() override { return TakeSpacing::read(m_process); }
     std::optional<AXField::Read> readBeforeCorrection() override { return read(false); }
     std::optional<AXField::Read> readBack() override { return read(true); }
+
+    bool lags() const override { return true; }
 
     bool waitAfter(int reads) override
     {
@@ -82,14 +86,21 @@ public:
     bool type(const QString& chunk) override { return paced(platform::typeText(chunk)); }
     bool backspace() override { return paced(platform::pressBackspace()); }
 
-    // LibreOffice would let the text that follows overtake them.
-    void awaitBackspaces() override
+    // LibreOffice says that it has read a Backspace before it has erased, and would let text overtake it.
+    void awaitKeys() override
     {
         platform::awaitTyping();
         std::this_thread::sleep_for(10ms);
     }
 
 private:
+    void takeKeyboardFromPanel() const
+    {
+        const auto now = platform::typingWindow();
+        if (now && now->id == m_window->id && !platform::hasKeyboard(*now) && platform::awaitKeyboard(*now))
+            platform::awaitTyping();
+    }
+
     static bool paced(bool wentOut)
     {
         std::this_thread::sleep_for(1500us);
@@ -103,8 +114,10 @@ private:
     }
 
     const pid_t m_process;
-    std::optional<platform::FrontWindow> m_window;
+    const std::optional<platform::FrontWindow> m_window = platform::typingWindow();
+    std::optional<unsigned long> m_focus;     // at the first key
     std::optional<AXElement> m_element;
+    bool m_isKindKnown = false;
     uint64_t m_userInputs = platform::userInputs();
 };
 

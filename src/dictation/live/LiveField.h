@@ -15,7 +15,7 @@ public:
 
     virtual ~LiveField() = default;
 
-    // Notes which field it is, and gets ready to type.
+    // Notes which field it is.
     virtual Objection capture() { return std::nullopt; }
     virtual Objection windowMoved() { return std::nullopt; }
     virtual Objection focusMoved() { return std::nullopt; }     // within the window
@@ -24,6 +24,9 @@ public:
     virtual TakeSpacing::FieldRead readBeforeCaret() = 0;
     virtual std::optional<AXField::Read> readBeforeCorrection() = 0;
     virtual std::optional<AXField::Read> readBack() = 0;
+
+    // Whether keys that it does not show may still be on their way.
+    virtual bool lags() const { return false; }
 
     // Gives a field that lags behind its keys a moment; false when it has had enough after so many reads.
     virtual bool waitAfter(int /*reads*/) { return false; }
@@ -35,5 +38,7 @@ public:
     virtual void prepare(const QString& /*text*/) { }
     virtual bool type(const QString& chunk) = 0;
     virtual bool backspace() = 0;
-    virtual void awaitBackspaces() { }
+
+    // Returns once the field has dealt with all keys so far, the user's too.
+    virtual void awaitKeys() { }
 };

@@ -19,11 +19,6 @@ namespace {
 constexpr double kLongestHold = 2;     // seconds, unless the language is in dispute
 constexpr double kConfirming = 2;     // seconds that a sure check must have heard
 
-template <typename Texts> QStringList listOf(const Texts& texts)
-{
-    return QStringList(texts.begin(), texts.end());
-}
-
 // The take's own, and those that it may change to half-way.
 QStringList languagesToHear(const QString& language, const QStringList& declared)
 {
@@ -54,7 +49,7 @@ std::shared_ptr<LiveSession> LiveSession::begin(const QString& language, AudioRe
     session->m_typer.captureFocus();
     if (confirmLanguage)
         session->holdForLanguage();
-    session->startRecognizers(languagesToHear(language, listOf(prefs.dictationLanguages())));
+    session->startRecognizers(languagesToHear(language, prefs.dictationLanguages()));
     return session;
 }
 
@@ -99,9 +94,8 @@ void LiveSession::startRecognizers(const QStringList& languages)
         return;
     std::vector<LiveRecognizer::Language> primed;
     for (const QString& code : languages)
-        primed.push_back({ code,
-            MixedSpeech::vocabulary(
-                listOf(m_prefs.vocabularyTerms(code)), listOf(m_prefs.dictationLanguages()), code) });
+        primed.push_back(
+            { code, MixedSpeech::vocabulary(m_prefs.vocabularyTerms(code), m_prefs.dictationLanguages(), code) });
 
     const auto heard = [this](const QString& language, const std::vector<LiveWord>& words) {
         const std::lock_guard lock(m_mutex);
@@ -154,10 +148,10 @@ void LiveSession::compose()
     m_typer.submit(texts.join(' '));
 }
 
-void LiveSession::follow(const std::optional<Plan>& given)
+void LiveSession::follow(const Plan& given)
 {
-    const bool isUsable = m_confirmed && given && !given->empty() && given->front().language == m_language;
-    const Plan plan = isUsable ? *given : Plan { { 0, m_language } };
+    const bool isUsable = m_confirmed && !given.empty() && given.front().language == m_language;
+    const Plan plan = isUsable ? given : Plan { { 0, m_language } };
     if (!std::ranges::all_of(plan, [this](const Segment& segment) { return m_recognized.contains(segment.language); }))
         return;
     const std::lock_guard lock(m_mutex);

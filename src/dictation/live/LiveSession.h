@@ -45,8 +45,8 @@ public:
     const QString& language() const { return m_language; }
     LiveTyper& typer() { return m_typer; }
 
-    // Where the take changes its language; none while it does not.
-    void follow(const std::optional<Plan>& plan);
+    // Where the take changes its language; empty while it does not.
+    void follow(const Plan& plan);
     void languageChecked(const std::optional<QString>& language, bool confident, double seconds);
 
     void release();

@@ -99,7 +99,10 @@ void LiveTyper::Work::eraseAll()
 {
     isSealed = true;
     const int count = int(platform::unicode::characterCount(typed.text()));
-    if (typed.frozenBecause() || count == 0 || !hasFocus() || !isUnchanged())
+    if (typed.frozenBecause() || count == 0)
+        return;
+    field->awaitKeys();     // the Escape that cancelled the take may also close its window
+    if (!hasFocus() || !isUnchanged())
         return;
     memory->forget();
     if (typed.perform({ Delete { count } }).done)

@@ -65,7 +65,7 @@ int TypedText::post(const LiveTyper::Op& op)
             ++posted;
         m_text = LiveTyper::simulate({ Delete { posted } }, m_text);
         if (posted > 0)
-            m_field.awaitBackspaces();
+            m_field.awaitKeys();
         return posted;
     }
     const QString& text = std::get<Insert>(op).text;
@@ -91,11 +91,26 @@ bool TypedText::hasLanded(const QString& before)
 {
     if (eventually([this] { return showsText(); }))
         return true;
-    if (m_showsKeys)
-        return eraseRemains(m_text, before.mid(m_text.size())) || rewrite();
-    m_showsKeys = false;
-    Log::write("live: this field's read-back does not follow the keys — typing unchecked");
-    return true;
+    if (!m_showsKeys) {
+        m_showsKeys = false;
+        Log::write("live: this field's read-back does not follow the keys — typing unchecked");
+        return true;
+    }
+    if (m_field.lags() && !catchUp())
+        return false;
+    return showsText() || eraseRemains(m_text, before.mid(m_text.size())) || rewrite();
+}
+
+// Backspaces that are only late would, with those of a rewrite, erase what stands before the take. Keys keep their order:
+// once a mark has come and gone, none is on its way.
+bool TypedText::catchUp()
+{
+    const QString mark = "¦";
+    std::optional<QString> found = owned();
+    if (!found || found->contains(mark) || !mayPress() || !m_field.type(mark)
+        || !eventually([&] { return (found = owned()) && found->endsWith(mark); }))
+        return false;
+    return mayPress() && m_field.backspace() && owns(found->chopped(1));
 }
 
 // True also when the field cannot be read: then nothing speaks against it.

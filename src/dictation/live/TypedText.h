@@ -39,6 +39,7 @@ private:
     bool mayPress();
     bool hasLanded(const QString& before);
     bool showsText();
+    bool catchUp();
     bool rewrite();
     bool eraseRemains(const QString& kept, const QString& erased);
     std::optional<QString> owned();

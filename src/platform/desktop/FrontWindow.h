@@ -24,6 +24,9 @@ struct FrontWindow {
 // Looked after from the first call on, so call it once when the program starts. Main thread only.
 std::optional<FrontWindow> frontWindow();
 
+// Posted on the main thread when another window has become the front one.
+inline const QString kFrontWindowChanged = QStringLiteral("quorvane.frontWindowChanged");
+
 // Those of all programs, the topmost first.
 std::vector<FrontWindow> allWindows();
 
@@ -37,9 +40,10 @@ std::optional<QString> ownSelectedText(const FrontWindow& window);
 bool giveKeyboard(const FrontWindow& window, double seconds);
 
 // The window that dictated text goes to: `frontWindow`, but none while no window at all has the keyboard. Any thread,
-// like the two that follow.
+// like the three that follow.
 std::optional<FrontWindow> typingWindow();
 bool hasKeyboard(const FrontWindow& window);
+unsigned long keyboardFocus();     // stands for the very part of a window that gets the keys
 
 // `giveKeyboard` that blocks instead, 0.2 s at most.
 bool awaitKeyboard(const FrontWindow& window);

@@ -12,6 +12,7 @@
 
 #include "platform/desktop/X11.h"
 #include "platform/tasks/MainLoop.h"
+#include "platform/tasks/Notifications.h"
 
 #include <X11/Xatom.h>
 #include <xcb/xproto.h>
@@ -60,7 +61,10 @@ public:
         } else if (active) {
             lastPassedOver = active;
         }
-        return lastFront = m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
+        const Window front = m_own && m_own->isVisible() ? m_own->internalWinId() : m_foreign;
+        if (const Window before = lastFront.exchange(front); before && before != front)
+            onMain([] { post(kFrontWindowChanged); });
+        return front;
     }
 
 private:
@@ -131,6 +135,15 @@ std::optional<QString> ownSelectedText(const FrontWindow& window)
 bool hasKeyboard(const FrontWindow& window)
 {
     return x11::activeWindow() == window.id;
+}
+
+unsigned long keyboardFocus()
+{
+    Window focus = None;
+    int revert = 0;
+    if (x11::display())
+        XGetInputFocus(x11::display(), &focus, &revert);
+    return focus;
 }
 
 bool giveKeyboard(const FrontWindow& window, double seconds)

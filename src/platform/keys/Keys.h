@@ -18,6 +18,7 @@ enum KeyFlag : uint64_t {
 };
 
 inline constexpr int64_t kUnknownKey = -1;     // a key that has no virtual key code
+inline constexpr int64_t kEscapeKey = 53;
 
 struct KeyEvent {
     enum class Type {

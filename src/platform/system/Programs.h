@@ -37,6 +37,9 @@ std::optional<Program> at(const QString& file);
 // The one that the window's application id, its class or its process's executable names.
 std::optional<Program> ofWindow(const FrontWindow& window);
 
+// Its id; the window's class stands for that of a program without an entry.
+QString idOf(const FrontWindow& window);
+
 // Those whose executable this is or in whose own folder it lies, the innermost first.
 std::vector<Program> around(const QString& executable, const std::vector<Program>& among = all());
 

@@ -196,6 +196,12 @@ std::optional<Program> ofWindow(const FrontWindow& window)
     return std::nullopt;
 }
 
+QString idOf(const FrontWindow& window)
+{
+    const std::optional<Program> program = ofWindow(window);
+    return program ? program->id : window.windowClass;
+}
+
 std::vector<Program> around(const QString& executable, const std::vector<Program>& among)
 {
     std::vector<Program> found;

@@ -1,7 +1,9 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include "dictation/DictationController.h"
 #include "dictation/field/Paster.h"
+#include "foundation/History.h"
 #include "foundation/Prefs.h"
 #include "platform/tasks/MainLoop.h"
 #include "selfcheck/Suites.h"
@@ -44,11 +46,42 @@ void Suites::dictationClipboard()
     platform::turnFor(kUntilRestored);
     check("delayed restoration never overwrites a newer copy", clipboard.text() == "new user copy");
 
+    DictationController controller;
+    Prefs keeping;
+    controller.prefs = [&keeping] { return keeping; };
+    const QString take = "Clipboard regression test";
+    const auto land = [&](LiveSession::Outcome outcome) { controller.land(take, outcome, {}, {}, false, clipboard); };
+    land(LiveSession::Outcome::Typed);
+    check("live typing leaves clipboard alone by default", clipboard.text() == "new user copy");
+    keeping.keepTranscriptOnClipboard = true;
+    land(LiveSession::Outcome::Typed);
+    check("keep setting also copies completed live typing", clipboard.text() == take);
+    clipboard.setText("user copy");
+    land(LiveSession::Outcome::Frozen);
+    land(LiveSession::Outcome::LeftLive);
+    check("interrupted takes preserve the clipboard even with keep enabled", clipboard.text() == "user copy");
+    HistoryStore& history = HistoryStore::of(HistoryKind::Dictations);
+    history.remove(QUuid(history.items().front().id));
+
+    const auto noKeys = [](const Paster::Keys&) { return false; };
+    const bool isPasted = Paster::paste("undelivered", true, clipboard, false, noKeys);
+    platform::turnFor(kUntilRestored);
+    check(
+        "a paste whose keys did not go out fails, and its text stays", !isPasted && clipboard.text() == "undelivered");
+
+    const platform::ClipboardContent part { .formats = rich.formats, .isWhole = false };
+    clipboard.setContent(part);
+    QString typed;
+    const bool isTyped = Paster::paste("typed", true, clipboard, false, noKeys, [&typed](const QString& text) {
+        typed = text;
+        return true;
+    });
+    check("a clipboard that cannot be kept whole is left alone",
+        isTyped && typed == "typed" && clipboard.content() == part);
+
     const auto keeps = [](const QByteArray& settings) {
         return Prefs::fromJson(QJsonDocument::fromJson(settings).object()).keepTranscriptOnClipboard;
     };
-    Prefs keeping;
-    keeping.keepTranscriptOnClipboard = true;
     check("old settings default clipboard retention off", !keeps("{}"));
     check("clipboard retention survives prefs round trip", keeps(keeping.toJson()));
 }

@@ -1,5 +1,7 @@
+#include <unistd.h>
+
 #include "dictation/field/Paster.h"
-#include "dictation/live/LiveSession.h"
+#include "dictation/live/LiveTakes.h"
 #include "foundation/Stopwatch.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/dictation/TypedField.h"
@@ -180,5 +182,13 @@ void Suites::liveSettling()
         std::ranges::all_of(Paster::commandV(), [](const platform::KeyEvent& key) {
             return key.userData == LiveTyper::marker && key.flags & platform::kCommandFlag;
         }));
+    const auto windowOf = [](pid_t process) {
+        platform::FrontWindow window;
+        window.process = process;
+        return window;
+    };
+    check("Quorvane's own activation leaves a pending correction alone",
+        !LiveTakes::activationFreezes(windowOf(getpid())));
+    check("another app's activation freezes a pending correction", LiveTakes::activationFreezes(windowOf(getppid())));
     endings();
 }

@@ -1,4 +1,4 @@
-// Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied]
+// Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied] [password]
 // Its title tells what it holds, and so does a line of JSON on standard output after each change.
 
 #include <cstdio>
@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QMimeData>
@@ -50,6 +51,12 @@ int main(int count, char** values)
         QApplication::clipboard()->setText(editor->toPlainText(), QClipboard::Selection);
     if (wishes.contains("copied"))
         fillClipboard();
+    if (wishes.contains("password")) {
+        auto* const password = new QLineEdit(&window);
+        password->setEchoMode(QLineEdit::Password);
+        QObject::connect(password, &QLineEdit::textChanged, editor, &QPlainTextEdit::setPlainText);
+        password->setFocus();
+    }
     window.resize(480, 240);
     window.show();
     return QApplication::exec();
