@@ -1,6 +1,7 @@
 #include "reading/Reader.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "engine/TTSClient.h"
@@ -466,9 +467,14 @@ void Reader::extend(const std::vector<Sentence>& sentences)
 {
     if (sentences.empty())
         return;
+    // Weighing the languages takes long: once there is enough to go by, it is done again only when the text has doubled.
+    constexpr size_t kEnoughToWeigh = 64;
+    const size_t before = m_sentences.size();
     m_sentences.insert(m_sentences.end(), sentences.begin(), sentences.end());
+    const bool isWorthWeighing =
+        before < kEnoughToWeigh || std::bit_width(before) != std::bit_width(m_sentences.size());
     const bool mayHold = std::ranges::count(m_voicing.languages, Provider::Supertonic, &LanguagePref::provider) > 0;
-    if (!m_voicing.mainLanguage || (mayHold && !m_voicing.held && !usingBuiltInVoice()))
+    if (isWorthWeighing && (!m_voicing.mainLanguage || (mayHold && !m_voicing.held && !usingBuiltInVoice())))
         decideHold();
     if (!m_player)
         while (m_current < m_sentences.size() && m_sentences[m_current].range().end() <= m_startFloor)

@@ -3,7 +3,20 @@
 #include "connect/server/ConnectServer.h"
 #include "connect/sessions/ConnectRouter.h"
 #include "foundation/Log.h"
+#include "platform/system/Programs.h"
+#include "platform/tasks/SerialQueue.h"
 #include "shell/PanelWiring.h"
+
+namespace {
+
+// Reading every desktop entry takes too long for a press of the shortcut or a client's arrival, and for the start itself.
+void prepareProgramList()
+{
+    constexpr double kAfterStart = 1;
+    platform::onMainAfter(kAfterStart, [] { platform::inBackground([] { platform::programs::all(); }); });
+}
+
+}
 
 ConnectHost::ConnectHost(LiveSettings& settings, LiveState& state, PanelWiring& panel)
     : m_settings(settings)
@@ -22,6 +35,7 @@ void ConnectHost::start()
     server.sink = &router;
     if (const auto error = server.start())
         Log::connect("server did not start: " + error->description());
+    prepareProgramList();
 }
 
 void ConnectHost::stop()

@@ -12,6 +12,10 @@ constexpr QStringView kEnders = u"\n.!?\uFF01\uFF1F\u3002\uFF61\u0964\u0965\uFF0
 // Only a tail of white space or marks makes a sentence this long. Held back, it would be split anew with every chunk.
 constexpr qsizetype kLongestHeld = 4096;
 
+// Each sentence costs far more memory than its letters. Past more of them than any book has, tiny ones are joined.
+constexpr qsizetype kManySentences = 200'000;
+constexpr qsizetype kTinySentence = 64;
+
 }
 
 std::vector<Sentence> ChunkAssembler::append(const QString& chunk, bool more)
@@ -30,5 +34,17 @@ std::vector<Sentence> ChunkAssembler::append(const QString& chunk, bool more)
         m_splitFrom = sentences.back().offset;
         sentences.pop_back();
     }
-    return sentences;
+    return bounded(std::move(sentences));
+}
+
+std::vector<Sentence> ChunkAssembler::bounded(std::vector<Sentence> sentences)
+{
+    std::vector<Sentence> kept;
+    for (Sentence& sentence : sentences) {
+        if (++m_sentenceCount > kManySentences && !kept.empty() && kept.back().text.size() < kTinySentence)
+            kept.back().text = m_full.sliced(kept.back().offset, sentence.range().end() - kept.back().offset);
+        else
+            kept.push_back(std::move(sentence));
+    }
+    return kept;
 }

@@ -18,8 +18,11 @@ public:
     bool moreExpected() const { return m_moreExpected; }
 
 private:
+    std::vector<Sentence> bounded(std::vector<Sentence> sentences);
+
     QString m_full;
     qsizetype m_utf8Bytes = 0;
     bool m_moreExpected = false;
     qsizetype m_splitFrom = 0;     // what lies before it was given out
+    qsizetype m_sentenceCount = 0;
 };

@@ -49,13 +49,18 @@ QString knownId(const QString& id)
     return id;
 }
 
-bool isShared(const QString& folder)
+// Folders that hold many programs, with links resolved.
+const QStringList& sharedFolders()
 {
-    QStringList shared { "/", "/usr/lib", "/usr/libexec", "/usr/share", "/opt", homeFolder() };
-    shared += qEnvironmentVariable("PATH").split(':', Qt::SkipEmptyParts);
-    shared += { "/usr/bin", "/usr/sbin", "/usr/local/bin" };     // whatever this process's own path lacks
-    const QFileInfo asked(folder);
-    return std::ranges::any_of(shared, [&](const QString& other) { return QFileInfo(other) == asked; });
+    static const QStringList& folders = *[] {
+        auto* shared = new QStringList { "/usr/lib", "/usr/libexec", "/usr/share", "/opt", homeFolder() };
+        *shared += qEnvironmentVariable("PATH").split(':', Qt::SkipEmptyParts);
+        *shared += { "/usr/bin", "/usr/sbin", "/usr/local/bin" };     // whatever this process's own path lacks
+        for (QString& folder : *shared)
+            folder = QFileInfo(folder).canonicalFilePath();
+        return shared;
+    }();
+    return folders;
 }
 
 // "python3 notes.py" and "flatpak run …" start something else than the program that they name.
@@ -81,7 +86,8 @@ Program describe(GDesktopAppInfo* entry)
         .windowClass = QString::fromUtf8(g_desktop_app_info_get_startup_wm_class(entry)),
         .executable = ownExecutable(info) };
     program.id = knownId(QFileInfo(program.id.isEmpty() ? program.file : program.id).completeBaseName());
-    if (const QString folder = QFileInfo(program.executable).path(); !program.executable.isEmpty() && !isShared(folder))
+    const QString folder = program.executable.section('/', 0, -2);
+    if (!sharedFolders().contains(folder))
         program.folder = folder;
     return program;
 }

@@ -166,6 +166,13 @@ void chunking()
     check("chunking: utf8 bytes counted, not characters", accent.utf8Bytes() == 2 && accent.utf16Length() == 1);
     check("chunking: a flood of empty lines is not held back, to be split again and again",
         accent.append(QString(5000, '\n'), true).size() == 1);
+
+    const QString tiny = QString("A!").repeated(300'000);
+    const std::vector<Sentence> joined = ChunkAssembler().append(tiny, false);
+    QString all;
+    for (const Sentence& sentence : joined)
+        all += sentence.text;
+    check("chunking: a flood of tiny sentences is bounded, and loses no text", joined.size() < 210'000 && all == tiny);
 }
 
 void mapper()
