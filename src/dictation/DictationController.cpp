@@ -161,6 +161,8 @@ void DictationController::endTake()
             takeLiveTextBack(take->live);
         Log::write("dictation: take dropped — " + *ending);
         tell(onError, *ending);
+        if (take->samples->empty())     // even silence has samples: the device does not work
+            tell(onTrouble, *ending);
         if (m_shown.empty())
             tell(onSettling, false);
     }

@@ -81,7 +81,7 @@ bool Paster::press(const Keys& keys)
 {
     const platform::KeyEvent& key = keys.front();
     const auto window = platform::typingWindow();
-    if (window && !platform::awaitKeyboard(*window))
+    if (window ? !platform::awaitKeyboard(*window) : platform::keysGoNowhere())
         return false;
     if (window && platform::pastesOnlySelection(*window))
         return pasteOverSelection(key.userData);

@@ -40,10 +40,13 @@ std::optional<QString> ownSelectedText(const FrontWindow& window);
 bool giveKeyboard(const FrontWindow& window, double seconds);
 
 // The window that dictated text goes to: `frontWindow`, but none while no window at all has the keyboard. Any thread,
-// like the three that follow.
+// like those that follow.
 std::optional<FrontWindow> typingWindow();
 bool hasKeyboard(const FrontWindow& window);
 unsigned long keyboardFocus();     // stands for the very part of a window that gets the keys
+
+// Whether it is certain that keys would reach no window. Without a window manager nothing is.
+bool keysGoNowhere();
 
 // `giveKeyboard` that blocks instead, 0.2 s at most.
 bool awaitKeyboard(const FrontWindow& window);

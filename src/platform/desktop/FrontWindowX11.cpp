@@ -23,6 +23,7 @@ namespace {
 
 constexpr const char* kActive = "_NET_ACTIVE_WINDOW";
 constexpr const char* kPassedOver = "passedOver";
+constexpr long kMostWindows = 4096;
 
 // What the follower saw last, for other threads.
 std::atomic<Window> lastFront = None;
@@ -90,6 +91,12 @@ std::optional<FrontWindow> described(Window id)
     return window;
 }
 
+Window typingTarget()
+{
+    const Window active = x11::activeWindow();
+    return active && active == lastPassedOver ? lastFront.load() : active;
+}
+
 void askForKeyboard(const FrontWindow& window)
 {
     if (!hasKeyboard(window))
@@ -111,7 +118,7 @@ std::vector<FrontWindow> allWindows()
     std::vector<FrontWindow> windows;
     if (x11::display())
         for (const Window id :
-            x11::numbers(DefaultRootWindow(x11::display()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW, 4096))
+            x11::numbers(DefaultRootWindow(x11::display()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW, kMostWindows))
             if (const auto window = described(id))
                 windows.insert(windows.begin(), *window);
     return windows;
@@ -119,8 +126,17 @@ std::vector<FrontWindow> allWindows()
 
 std::optional<FrontWindow> typingWindow()
 {
-    const Window active = x11::activeWindow();
-    return described(active && active == lastPassedOver ? lastFront.load() : active);
+    return described(typingTarget());
+}
+
+bool keysGoNowhere()
+{
+    if (!x11::display())
+        return false;
+    const Window root = DefaultRootWindow(x11::display());
+    const auto managed = x11::numbers(root, "_NET_CLIENT_LIST", XA_WINDOW, kMostWindows);
+    return !x11::numbers(root, "_NET_SUPPORTING_WM_CHECK", XA_WINDOW, 1).empty()
+        && std::ranges::find(managed, typingTarget()) == managed.end();
 }
 
 std::optional<QString> ownSelectedText(const FrontWindow& window)
