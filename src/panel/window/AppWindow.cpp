@@ -4,6 +4,7 @@
 #include <utility>
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QMouseEvent>
@@ -61,6 +62,20 @@ protected:
         painter.drawLine(cross.topRight(), cross.bottomLeft());
     }
 };
+
+// The window that the user works in must not lie under a floating one of our own.
+void floatWhileActive(AppWindow& own)
+{
+    const auto floats = [](const QWidget* widget) {
+        const auto* window = dynamic_cast<const AppWindow*>(widget);
+        return window && window->isVisible() && window->level() == AppWindow::Level::Floating;
+    };
+    const bool isCovered = own.isActiveWindow() && std::ranges::any_of(QApplication::topLevelWidgets(), floats);
+    if (isCovered != own.windowFlags().testFlag(Qt::WindowStaysOnTopHint))
+        platform::desktop::keepAbove(own, isCovered);
+    if (isCovered)
+        own.raise();
+}
 
 }
 
@@ -158,6 +173,8 @@ bool AppWindow::event(QEvent* event)
 {
     if (event->type() == QEvent::LayoutRequest)
         updateLeastSize();
+    else if (event->type() == QEvent::ActivationChange && m_level == Level::Normal)
+        floatWhileActive(*this);
     return QWidget::event(event);
 }
 
