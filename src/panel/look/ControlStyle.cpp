@@ -1,5 +1,6 @@
 #include "panel/look/ControlStyle.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QLibraryInfo>
@@ -79,6 +80,12 @@ void drawField(const QStyleOption* option, QPainter* painter)
     const Brushes color(option);
     box(painter, option->rect, kFieldRadius, option->palette.base(), QPen(color(kEdge), 1));
     focusRing(painter, option, kFieldRadius);
+}
+
+// The box around it has the frame and the margins.
+bool isInSpinBox(const QWidget* field)
+{
+    return field && qobject_cast<const QAbstractSpinBox*>(field->parentWidget());
 }
 
 void drawIndicator(const QStyleOption* option, QPainter* painter, bool round)
@@ -175,6 +182,21 @@ void drawScrollBar(const QRect& thumb, const QStyleOptionSlider* bar, QPainter* 
     const double inset = bar->state & QStyle::State_MouseOver ? 1.5 : 2.5;
     const QRectF place = QRectF(thumb).adjusted(inset, inset, -inset, -inset);
     box(painter, place, std::min(place.width(), place.height()) / 2, Brushes(bar)(kThumb));
+}
+
+void drawSlider(const QRect& handle, const QStyleOptionSlider* slider, QPainter* painter)
+{
+    const Brushes color(slider);
+    constexpr double kThickness = 5;
+    const QPointF middle(QRectF(handle).center().x(), QRectF(slider->rect).center().y());
+    QRectF track(slider->rect.left(), middle.y() - kThickness / 2, slider->rect.width(), kThickness);
+    box(painter, track, kThickness / 2, color(kPressed));
+    track.setRight(middle.x());
+    box(painter, track, kThickness / 2, color(Paper::acid), QPen(color(Paper::tileEdge), 0.75));
+    QRectF knob(0, 0, handle.width(), handle.width());
+    knob.moveCenter(middle);
+    const bool focused = slider->state & QStyle::State_HasFocus;
+    box(painter, knob, knob.width() / 2, color(SystemColor::kWhite), QPen(color(focused ? Paper::keyFill : kThumb), focused ? 2 : 1));
 }
 
 void drawProgress(const QStyleOptionProgressBar* bar, QPainter* painter)
@@ -289,6 +311,8 @@ void ControlStyle::drawComplexControl(
         return drawPopUp(popUp, painter);
     if (const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option); control == CC_ScrollBar && bar)
         return drawScrollBar(subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget), bar, painter);
+    if (const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option); control == CC_Slider && slider)
+        return drawSlider(subControlRect(CC_Slider, option, SC_SliderHandle, widget), slider, painter);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
 }
 
@@ -331,7 +355,7 @@ QRect ControlStyle::subControlRect(
 
 QRect ControlStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const
 {
-    if (element == SE_LineEditContents)
+    if (element == SE_LineEditContents && !isInSpinBox(widget))
         return option->rect.adjusted(6, 1, -6, -1);
     return QProxyStyle::subElementRect(element, option, widget);
 }

@@ -5,6 +5,7 @@
 #include <QBoxLayout>
 #include <QPainter>
 #include <QPointer>
+#include <QScrollBar>
 
 #include "foundation/L10n.h"
 #include "foundation/Tell.h"
@@ -192,5 +193,5 @@ void HistoryGroup::reveal()
     WindowPicture::layOut(*window());
     for (QWidget* above = parentWidget(); above; above = above->parentWidget())
         if (auto* page = qobject_cast<QScrollArea*>(above))
-            page->ensureWidgetVisible(m_body, 0, 24);
+            page->verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
 }

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr QSize kSize(816, 650);
-constexpr int kSidebarWidth = 168;
+constexpr int kSidebarWidth = 178;     // the longest title, a Spanish one, fits
 constexpr int kGroupBreak = 6;     // the first pane below the sidebar's gap
 
 }
