@@ -196,7 +196,8 @@ void drawSlider(const QRect& handle, const QStyleOptionSlider* slider, QPainter*
     QRectF knob(0, 0, handle.width(), handle.width());
     knob.moveCenter(middle);
     const bool focused = slider->state & QStyle::State_HasFocus;
-    box(painter, knob, knob.width() / 2, color(SystemColor::kWhite), QPen(color(focused ? Paper::keyFill : kThumb), focused ? 2 : 1));
+    box(painter, knob, knob.width() / 2, color(SystemColor::kWhite),
+        QPen(color(focused ? Paper::keyFill : kThumb), focused ? 2 : 1));
 }
 
 void drawProgress(const QStyleOptionProgressBar* bar, QPainter* painter)

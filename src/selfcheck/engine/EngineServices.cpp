@@ -13,6 +13,7 @@
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"
 #include "selfcheck/support/FakeEngine.h"
+#include "selfcheck/support/OpenSettings.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -207,6 +208,7 @@ void Suites::engineServices()
         discovery(engine);
         speechReplies(engine);
         extras(engine);
+        SettingsChecks::betterVoicesArrive(engine);
         adoptedSettings(engine);
         unheardSettings(engine);
         quickChoices(engine);

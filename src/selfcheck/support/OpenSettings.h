@@ -7,6 +7,8 @@
 #include "panel/window/WindowPicture.h"
 #include "windows/settings/SettingsWindow.h"
 
+class FakeEngine;
+
 // A Settings window that has the keyboard but is on no screen, and what it has reported.
 struct OpenSettings {
     explicit OpenSettings(const QString& pane, const Prefs& prefs = {})
@@ -42,5 +44,6 @@ namespace SettingsChecks {
 
 void historiesFollowTheirStores();
 void dictationPane();
+void betterVoicesArrive(FakeEngine& engine);
 
 }

@@ -139,7 +139,9 @@ void LanguageListEditor::refreshCapabilities(std::function<void()> done)
 {
     VoiceCatalog::shared().refresh(m_lifetime.guard([done = std::move(done)] {
         tell(done);
-        if (!VoiceCatalog::shared().listIsCached() || !Supervisor::shared().isInstalled())
+        const VoiceCatalog& catalogue = VoiceCatalog::shared();
+        if (!VoiceCatalog::shouldRefresh(catalogue.hasEngineVoices(), catalogue.listIsCached())
+            || !Supervisor::shared().isInstalled())
             return;
         platform::inBackground([] {
             if (Supervisor::shared().prepareReading())

@@ -40,7 +40,7 @@ public:
     const Languages& declared() const { return m_declared; }
     void set(const Languages& languages);
 
-    // Looks for voices anew, starting the speech engine when only its saved list is known. For when the list is shown.
+    // Looks for voices anew, starting the speech engine when it did not answer. For when the list is shown.
     void refreshCapabilities(std::function<void()> done = {});
 
     void relocalize();
