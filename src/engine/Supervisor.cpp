@@ -8,7 +8,6 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
-#include "foundation/Tell.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 #include "recognition/WhisperEngine.h"
@@ -52,14 +51,7 @@ template <typename Value> void Supervisor::change(Value& field, const Value& val
             return;
         field = value;
     }
-    platform::onMain([this] { publish(); });
-}
-
-void Supervisor::publish()
-{
-    tell(onStatus, statusLine());
-    tell(onChange);
-    platform::post(kEngineStateChanged, this);
+    platform::onMain([this] { platform::post(kEngineStateChanged, this); });
 }
 
 EngineState Supervisor::reading() const
@@ -109,7 +101,10 @@ bool Supervisor::install()
 bool Supervisor::prepareReading()
 {
     if (!TTSClient::ensureRunning()) {
-        change(m_reading, EngineState::failed(L("Voice engine did not start")));
+        // The start has told why, on the main thread. Until that is heard it is a failure all the same.
+        const std::lock_guard lock(m_mutex);
+        if (!m_reading.isFailed())
+            m_reading = EngineState::failed(L("Voice engine did not start"));
         return false;
     }
     change(m_reading, EngineState::ready());

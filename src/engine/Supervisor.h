@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -55,13 +54,8 @@ public:
     // Frees the dictation models. The speech engine keeps running and ends by itself.
     void shutdown();
 
-    // Called on the main thread at every change, where they are also set.
-    std::function<void(const std::optional<QString>& statusLine)> onStatus;
-    std::function<void()> onChange;
-
 private:
     template <typename Value> void change(Value& field, const Value& value);
-    void publish();
     void downloadChanged();
 
     const std::unique_ptr<WhisperEngine> m_whisper;

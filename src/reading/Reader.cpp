@@ -346,6 +346,7 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
         tell(onSentence, sentence.range());
         if (goesOn && play())
             return tell(onState, true);
+        m_startsWhenRendered = false;     // also when the output did not answer: it stands paused
         const auto word = std::ranges::find_if(
             sentence.words, [time](double start) { return start >= time; }, &Word::start);
         return tell(onWord, word == sentence.words.end() ? std::nullopt : std::optional(word->range));
@@ -359,6 +360,8 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
     }
     if (offset)
         m_pendingSeek = { index, *offset };
+    else if (!goesOn)
+        tell(onSentence, sentence.range());     // a paused reading shows where it will go on
     m_rendering.drop(index, index + 1);     // its file is gone
     generate(index);
 }

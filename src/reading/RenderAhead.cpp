@@ -74,6 +74,7 @@ void RenderAhead::renderNext()
 {
     if (m_isRendering || !m_next)
         return;
+    m_next = std::max(*m_next, m_current);     // what a jump has passed over is not heard
     double ahead = 0;
     for (size_t index = m_current; index < *m_next; ++index)
         ahead += seconds(m_sentences[index]);

@@ -117,7 +117,9 @@ void ReadingFlow::finished()
 {
     m_reader->pause();     // a click on a word only chooses where Play begins
     const std::vector<Sentence>& sentences = m_reader->sentences();
-    if (!m_note && !sentences.empty() && std::ranges::all_of(sentences, &Sentence::failed))
+    if (sentences.empty())
+        platform::beep();     // the text is all markup
+    else if (!m_note && std::ranges::all_of(sentences, &Sentence::failed))
         m_note = L("Speech synthesis failed.");
     Log::write("reading: finished");
     publish();

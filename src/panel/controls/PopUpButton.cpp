@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "foundation/Tell.h"
+#include "panel/controls/PopUpAccess.h"
 #include "panel/look/Fonts.h"
 
 // How much further in a menu's titles are than the button's.
@@ -13,6 +14,7 @@ PopUpButton::PopUpButton(QWidget* parent)
 {
     setFont(Fonts::system(11));
     setSymbol({ "chevron.up.chevron.down", 8, TextFont::Weight::Semibold }, SymbolPlace::Trailing);
+    PopUpAccess::offer(*this);
     connect(this, &QPushButton::clicked, this, &PopUpButton::openMenu);
 }
 

@@ -4,7 +4,6 @@
 #include <QScreen>
 #include <QVBoxLayout>
 
-#include "foundation/Tell.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Paper.h"
 #include "platform/desktop/Desktop.h"
@@ -48,10 +47,4 @@ void Popover::paintEvent(QPaintEvent*)
     painter.setPen(QPen(resolved(SystemColor::kSeparator, this), 1));
     painter.setBrush(resolved(Paper::background, this));
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-}
-
-void Popover::closeEvent(QCloseEvent* event)
-{
-    QWidget::closeEvent(event);
-    tell(onClose);
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include <QWidget>
 
 // Shows content beside a button until the user clicks elsewhere; then it is gone.
@@ -11,9 +9,6 @@ public:
 
     void showBeside(const QWidget& anchor);
 
-    std::function<void()> onClose;
-
 protected:
     void paintEvent(QPaintEvent*) override;
-    void closeEvent(QCloseEvent*) override;
 };

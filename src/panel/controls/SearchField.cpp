@@ -11,6 +11,7 @@ SearchField::SearchField(const QString& placeholder, QWidget* parent)
     : QLineEdit(parent)
 {
     setPlaceholderText(placeholder);
+    setAccessibleName(placeholder);
     setClearButtonEnabled(true);
     setTextMargins(kSymbolRoom - 2, 0, 0, 0);
 }

@@ -3,12 +3,11 @@
 #include <QBoxLayout>
 #include <QShortcut>
 
-#include "foundation/Speeds.h"
 #include "foundation/Tell.h"
-#include "panel/controls/PopUpButton.h"
+#include "panel/controls/Form.h"
+#include "panel/controls/SpeedPopUp.h"
 #include "panel/controls/Spinner.h"
 #include "panel/home/HomeHistory.h"
-#include "panel/look/Fonts.h"
 #include "panel/voices/VoicePickerButton.h"
 
 namespace {
@@ -18,13 +17,6 @@ QBoxLayout* withMargins(QBoxLayout* layout, int left, int top, int right, int bo
     layout->setContentsMargins(left, top, right, bottom);
     layout->setSpacing(spacing);
     return layout;
-}
-
-BarButton* smallButton(const QString& title)
-{
-    auto* button = new BarButton(title);
-    button->setFont(Fonts::system(11));
-    return button;
 }
 
 }
@@ -47,7 +39,7 @@ HomeView::HomeView(QWidget* parent)
     , m_dictations(new HomeHistory(HistoryKind::Dictations))
     , m_readings(new HomeHistory(HistoryKind::Readings))
     , m_voicePicker(new VoicePickerButton)
-    , m_speedPopup(new PopUpButton)
+    , m_speedPopup(new SpeedPopUp([this](double speed) { tell(onSpeed, speed); }))
 {
     setFill(Paper::background);
     setFocusPolicy(Qt::ClickFocus);     // takes the first focus, so that no control looks chosen
@@ -70,13 +62,6 @@ void HomeView::build()
     m_readings->onChoose = [this](const QString& text) { tell(onReplay, text); };
     m_readings->onClear = [this] { tell(onClearHistory, HistoryKind::Readings); };
     m_voicePicker->onPick = [this](const QString& voice) { tell(onVoice, voice); };
-
-    std::vector<PopUpButton::Item> speeds;
-    for (const double speed : kSpeeds)
-        speeds.push_back({ speedTitle(speed), speed });
-    m_speedPopup->setItems(std::move(speeds));
-    m_speedPopup->setAccessibleName(L("Speed"));
-    m_speedPopup->onSelect = [this](int index) { tell(onSpeed, kSpeeds[size_t(index)]); };
 
     auto* header = withMargins(new QHBoxLayout, 0, 0, 0, 0, 7);
     header->addWidget(m_statusDot);
@@ -126,7 +111,7 @@ QWidget* HomeView::updateRow()
     row->setFill(Paper::tile);
     row->setEdge(Paper::line);
     row->setRadius(8);
-    BarButton* install = smallButton(L("Install…"));
+    BarButton* install = Form::smallButton(L("Install…"));
     connect(install, &QPushButton::clicked, this, [this] { tell(onInstallUpdate); });
 
     auto* layout = withMargins(new QHBoxLayout(row), 8, 5, 6, 5, 6);
@@ -139,7 +124,7 @@ QWidget* HomeView::updateRow()
 QWidget* HomeView::grantRow(const QString& symbol, const QString& title, Permission permission)
 {
     auto* row = new QWidget;
-    BarButton* grant = smallButton(permission == Permission::Microphone ? L("Sound Settings…") : L("Grant…"));
+    BarButton* grant = Form::smallButton(permission == Permission::Microphone ? L("Sound Settings…") : L("Grant…"));
     connect(grant, &QPushButton::clicked, this, [this, permission] { tell(onGrant, permission); });
 
     auto* layout = withMargins(new QHBoxLayout(row), 0, 1, 0, 1, 8);

@@ -7,9 +7,8 @@
 #include <QPainterPath>
 
 #include "foundation/L10n.h"
-#include "foundation/Speeds.h"
 #include "foundation/Tell.h"
-#include "panel/controls/PopUpButton.h"
+#include "panel/controls/SpeedPopUp.h"
 #include "panel/look/Fonts.h"
 #include "panel/voices/VoicePickerButton.h"
 
@@ -49,7 +48,7 @@ BarButton* pictured(const QString& symbol, const QString& label)
 ControlBar::ControlBar(const ReaderActions& actions, QWidget* parent)
     : QWidget(parent)
     , m_play(titled(L("Pause"), {}))
-    , m_speed(new PopUpButton)
+    , m_speed(new SpeedPopUp([&actions](double speed) { tell(actions.onSpeed, speed); }))
     , m_readAs(new PopUpButton)
     , m_voice(new VoicePickerButton)
     , m_follow(new BarButton)
@@ -60,12 +59,6 @@ ControlBar::ControlBar(const ReaderActions& actions, QWidget* parent)
     setPlaying(false);
     m_play->setMinimumWidth(std::max(pauseWidth, m_play->sizeHint().width()));
 
-    std::vector<PopUpButton::Item> speeds;
-    for (const double speed : kSpeeds)
-        speeds.push_back({ .title = speedTitle(speed), .value = speed });
-    m_speed->setItems(std::move(speeds));
-    m_speed->selectValue(1.0);
-    m_speed->setAccessibleName(L("Speed"));
     m_readAs->setToolTip(L("Read as"));
     m_readAs->setAccessibleName(L("Read as"));
     m_follow->setCheckable(true);
@@ -104,7 +97,6 @@ void ControlBar::fill(const ReaderActions& actions)
     press(m_settings, [&actions] { tell(actions.onSettings); });
     press(m_follow, [this] { tell(onFollow, m_follow->isChecked()); });
     press(m_size, [this] { tell(onSize); });
-    m_speed->onSelect = [&actions](int index) { tell(actions.onSpeed, kSpeeds[size_t(index)]); };
     m_voice->onPick = [&actions](const QString& voice) { tell(actions.onVoice, voice); };
     m_readAs->onSelect = [this, &actions](int) {
         const QVariant code = m_readAs->selectedValue();

@@ -6,10 +6,10 @@
 #include "foundation/L10n.h"
 #include "foundation/SystemVoices.h"
 #include "foundation/Tell.h"
+#include "panel/controls/PopUpAccess.h"
 #include "panel/controls/Popover.h"
 #include "panel/look/Fonts.h"
 #include "panel/voices/VoicePickerController.h"
-#include "panel/voices/VoiceSample.h"
 #include "panel/window/WindowPicture.h"
 
 namespace {
@@ -51,6 +51,7 @@ VoicePickerButton::VoicePickerButton(QWidget* parent)
     setFont(Fonts::system(11));
     setSymbol({ "chevron.up.chevron.down", 8, TextFont::Weight::Semibold }, SymbolPlace::Trailing);
     setYields(true);
+    PopUpAccess::offer(*this);
     connect(this, &QPushButton::clicked, this, &VoicePickerButton::toggleList);
 }
 
@@ -93,7 +94,6 @@ void VoicePickerButton::toggleList()
         tell(onPick, voice);
     };
     auto* list = new Popover(controller, this);
-    list->onClose = [] { VoiceSample::stop(); };
     list->showBeside(*this);
     m_list = list;
 }

@@ -27,7 +27,6 @@ public:
     // The voices in use, one for each declared language; unset: the one that the button shows.
     std::function<Codes()> currentVoices;
 
-    const QString& selectedID() const { return m_selectedID; }
     void select(const QString& voice);
 
     static QString displayName(const QString& voice);

@@ -4,7 +4,6 @@
 
 #include <QBoxLayout>
 #include <QKeyEvent>
-#include <QPointer>
 
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
@@ -13,13 +12,10 @@
 #include "panel/controls/PopUpButton.h"
 #include "panel/controls/SearchField.h"
 #include "panel/controls/SegmentedControl.h"
-#include "panel/voices/VoiceSample.h"
 #include "panel/voices/VoiceTable.h"
-#include "platform/tasks/MainLoop.h"
 
 namespace {
 
-constexpr double kPlaybackLook = 0.3;     // seconds between looks at whether a sample still plays
 constexpr const char* kGenders[] = { "", "Female", "Male" };
 const QString kYours = QStringLiteral("yours");
 const QString kAll = QStringLiteral("all");
@@ -62,6 +58,9 @@ void VoicePickerController::build(bool choosesLanguage)
     m_languageMenu->onSelect = [this](int) { chooseLanguages(m_languageMenu->selectedValue().toString()); };
     m_table->onRow = [this](int row) { rowClicked(row); };
     m_table->onPlay = [this](int row) { playTapped(row); };
+    m_table->playSymbol = [this](int row) { return m_preview.symbol(row); };
+    m_preview.onChange = [this] { m_table->viewport()->update(); };
+    m_preview.onNote = [this](const QString& text) { m_note->setText(text); };
 
     auto* filters = new QHBoxLayout;
     filters->setContentsMargins(12, 14, 12, 10);
@@ -127,7 +126,7 @@ void VoicePickerController::keyPressEvent(QKeyEvent* event)
         return m_table->pointBeyond(-1);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        return rowClicked(m_table->pointed());
+        return event->modifiers() & Qt::ShiftModifier ? playTapped(m_table->pointed()) : rowClicked(m_table->pointed());
     default:
         PaperView::keyPressEvent(event);
     }
@@ -138,8 +137,7 @@ void VoicePickerController::rebuild()
     m_choice.search = m_search->text();
     m_choice.gender = kGenders[m_gender->selected()];
     m_rows = m_choice.rows();
-    m_table->setLoading(std::nullopt);
-    m_table->setPlaying(std::nullopt);
+    m_preview.stop();     // its row may be another voice's now
     m_table->setRows(m_rows, m_choice.current);
 
     const QString nothing = L("No voices match.");
@@ -167,37 +165,6 @@ void VoicePickerController::rowClicked(int index)
 
 void VoicePickerController::playTapped(int index)
 {
-    const PickerRow* row = voiceRow(index);
-    if (!row)
-        return;
-    const bool wasPlaying = m_table->playing() == index;
-    VoiceSample::stop();
-    m_table->setPlaying(std::nullopt);
-    if (wasPlaying)
-        return;
-
-    m_table->setLoading(index);
-    m_note->setText(row->voice->provider == Provider::Apple ? QString() : L("Loading a sample…"));
-    VoiceSample::play(*row->voice, row->code, [self = QPointer(this), index](bool playing) {
-        // A later tap, or a new list, has taken over.
-        if (!self || self->m_table->loading() != index)
-            return;
-        self->m_table->setLoading(std::nullopt);
-        self->m_table->setPlaying(playing ? std::optional(index) : std::nullopt);
-        self->m_note->setText(playing ? QString() : L("Could not play a sample."));
-        if (playing)
-            self->watchPlayback(index);
-    });
-}
-
-void VoicePickerController::watchPlayback(int index)
-{
-    platform::onMainAfter(kPlaybackLook, [self = QPointer(this), index] {
-        if (!self || self->m_table->playing() != index)
-            return;
-        if (VoiceSample::isPlaying())
-            self->watchPlayback(index);
-        else
-            self->m_table->setPlaying(std::nullopt);
-    });
+    if (const PickerRow* row = voiceRow(index))
+        m_preview.toggle(index, { row->code, row->voice->provider, row->voice->id });
 }

@@ -5,6 +5,7 @@
 
 #include "panel/look/Paper.h"
 #include "panel/voices/VoicePickerRows.h"
+#include "panel/voices/VoicePreview.h"
 
 class Label;
 class PopUpButton;
@@ -33,7 +34,6 @@ private:
     void rebuild();
     void rowClicked(int row);
     void playTapped(int row);
-    void watchPlayback(int row);
     const PickerRow* voiceRow(int row) const;
 
     VoicePickerRows m_choice;
@@ -44,4 +44,5 @@ private:
     PopUpButton* m_languageMenu;
     VoiceTable* m_table;
     Label* m_note;
+    VoicePreview m_preview;
 };

@@ -7,6 +7,7 @@
 #include <QHash>
 
 #include "engine/Supervisor.h"
+#include "foundation/Tell.h"
 #include "platform/sound/AudioOutput.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
@@ -63,12 +64,17 @@ QString koreanIntroduction(const QString& name)
 }
 
 std::unique_ptr<SpeechPlayer> player;
+std::function<void()> onEnded;
 std::stop_source loading;
 
-bool start(platform::Sound sound)
+bool start(platform::Sound sound, const std::function<void()>& ended)
 {
     player = std::make_unique<SpeechPlayer>(std::move(sound));
-    return player->play();
+    player->onFinish = VoiceSample::stop;
+    if (!player->play())
+        return false;
+    onEnded = ended;
+    return true;
 }
 
 }
@@ -88,18 +94,19 @@ QString VoiceSample::text(const QString& code, const QString& name, const QStrin
     return platform::unicode::localeName(code, code).value_or(ProviderRegistry::displayName(code));     // in itself
 }
 
-void VoiceSample::play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done)
+void VoiceSample::play(
+    const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done, std::function<void()> ended)
 {
     stop();
-    platform::inBackground([voice, code, done = std::move(done), stop = loading.get_token()] {
+    platform::inBackground([voice, code, done = std::move(done), ended = std::move(ended), stop = loading.get_token()] {
         if (voice.provider != Provider::Apple)
             Supervisor::shared().prepareReading();     // a failure shows when nothing can be rendered
         const LanguagePref language { code, voice.provider, voice.id };
         std::optional<AudioRun> run =
             RunSynthesizer::synthesize(text(code, voice.name, voice.gender), 0, language, false, stop);
         platform::AudioOutput::prepare();
-        platform::onMain([run = std::move(run), done, stop]() mutable {
-            done(run && !stop.stop_requested() && start(std::move(run->sound)));
+        platform::onMain([run = std::move(run), done, ended, stop]() mutable {
+            done(run && !stop.stop_requested() && start(std::move(run->sound), ended));
         });
     });
 }
@@ -108,6 +115,7 @@ void VoiceSample::stop()
 {
     std::exchange(loading, {}).request_stop();
     player.reset();
+    tell(std::exchange(onEnded, nullptr));
 }
 
 bool VoiceSample::isPlaying()

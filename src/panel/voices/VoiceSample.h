@@ -12,8 +12,10 @@ namespace VoiceSample {
 
 QString text(const QString& code, const QString& name, const QString& gender = {});
 
-// Says whether the sample plays, once, on the main thread. One that is stopped while it loads does not.
-void play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done);
+// `done` says once whether the sample plays; one that is stopped while it loads does not. For one that plays `ended`
+// follows, when it was heard or stopped.
+void play(const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done,
+    std::function<void()> ended = {});
 void stop();
 bool isPlaying();
 

@@ -30,6 +30,12 @@ QRect playButton(const QRect& row)
     return { row.right() - kPlayInset - kPlayWidth + 1, row.top(), kPlayWidth, row.height() };
 }
 
+QString hearTip(const VoiceOption& voice)
+{
+    const QKeySequence keys(Qt::SHIFT | Qt::Key_Return);
+    return L("Hear %@", voice.name) + " (" + keys.toString(QKeySequence::NativeText) + ')';
+}
+
 // Draws one piece after the other, from either end of a row towards the middle.
 class RowCursor {
 public:
@@ -90,6 +96,8 @@ public:
             return row.voice ? row.voice->name : row.heading;
         if (role == Qt::AccessibleTextRole)
             return row.voice ? row.voice->label() + (isCurrent(row) ? ", " + L("Current") : QString()) : row.heading;
+        if (role == Qt::AccessibleDescriptionRole && row.voice)
+            return hearTip(*row.voice);
         return {};
     }
 
@@ -151,7 +159,8 @@ private:
         }
 
         const QRect play = playButton(place);
-        playSymbol(index).paint(painter, QRectF(play).center(), main);
+        Symbol { m_table.playSymbol(index), 10, TextFont::Weight::Semibold }.paint(
+            painter, QRectF(play).center(), main);
 
         RowCursor cursor(
             painter, { place.left() + 8, place.top(), play.left() - kSpacing - place.left() - 8, place.height() });
@@ -181,12 +190,6 @@ private:
         cursor.text(box.adjusted(5, 0, -4, 0), badge, badgeFont, secondary);
     }
 
-    Symbol playSymbol(int row) const
-    {
-        const char* name = m_table.m_playing == row ? "stop.fill" : m_table.m_loading == row ? "ellipsis" : "play.fill";
-        return { name, 10, TextFont::Weight::Semibold };
-    }
-
     VoiceTable& m_table;
 };
 
@@ -195,6 +198,7 @@ VoiceTable::VoiceTable(QWidget* parent)
     , m_rows(new Rows(this))
 {
     setModel(m_rows);
+    setAccessibleName(L("Choose a voice"));
     setItemDelegate(new Painter(*this));
     setFrameShape(QFrame::NoFrame);
     setSelectionMode(NoSelection);
@@ -216,18 +220,6 @@ void VoiceTable::setRows(const std::vector<PickerRow>& rows, const std::set<QStr
     verticalScrollBar()->setValue(offset);
 }
 
-void VoiceTable::setLoading(std::optional<int> row)
-{
-    refresh(std::exchange(m_loading, row));
-    refresh(row);
-}
-
-void VoiceTable::setPlaying(std::optional<int> row)
-{
-    refresh(std::exchange(m_playing, row));
-    refresh(row);
-}
-
 void VoiceTable::reveal(int row)
 {
     scrollTo(m_rows->index(row, 0));
@@ -245,12 +237,6 @@ void VoiceTable::pointBeyond(int step)
     while (row >= 0 && row < count && !m_rows->at(row).voice);
     if (row >= 0 && row < count)
         setCurrentIndex(m_rows->index(row, 0));
-}
-
-void VoiceTable::refresh(std::optional<int> row)
-{
-    if (row && *row < m_rows->rowCount())
-        update(m_rows->index(*row, 0));
 }
 
 std::optional<VoiceTable::Target> VoiceTable::targetAt(const QPoint& point) const
@@ -284,7 +270,11 @@ bool VoiceTable::viewportEvent(QEvent* event)
         return QListView::viewportEvent(event);
     const auto* help = static_cast<const QHelpEvent*>(event);
     const std::optional<Target> target = targetAt(help->pos());
-    const QString name = target ? m_rows->at(target->row).voice->name : QString();
-    QToolTip::showText(help->globalPos(), target && target->isPlayButton ? L("Hear %@", name) : name, this);
+    QString tip;
+    if (target) {
+        const VoiceOption& voice = *m_rows->at(target->row).voice;
+        tip = target->isPlayButton ? hearTip(voice) : voice.name;
+    }
+    QToolTip::showText(help->globalPos(), tip, this);
     return true;
 }

@@ -17,11 +17,8 @@ public:
     // Both live as long as the table; call again when they have changed.
     void setRows(const std::vector<PickerRow>& rows, const std::set<QString>& current);
 
-    // Where a sample is made, and where one plays.
-    void setLoading(std::optional<int> row);
-    void setPlaying(std::optional<int> row);
-    std::optional<int> loading() const { return m_loading; }
-    std::optional<int> playing() const { return m_playing; }
+    // Of a row's button; the table is to be updated when one changes.
+    std::function<QString(int row)> playSymbol = [](int) { return "play.fill"; };
 
     void reveal(int row);
 
@@ -49,10 +46,7 @@ private:
         bool operator==(const Target&) const = default;
     };
     std::optional<Target> targetAt(const QPoint& point) const;
-    void refresh(std::optional<int> row);
 
     Rows* m_rows;
-    std::optional<int> m_loading;
-    std::optional<int> m_playing;
     std::optional<Target> m_pressed;
 };

@@ -26,7 +26,6 @@ public:
     Mode mode() const { return m_mode; }
     void setMode(Mode mode, bool animated);
     void sizeHomeToFit();
-    bool homeUnderneath() const { return m_homeUnderneath; }     // the reading was opened over a visible Home card
 
     // Makes the three views below anew, empty and in the interface language of now. Never from one of their callbacks.
     void relocalize();
@@ -93,7 +92,7 @@ private:
     Label* m_status = nullptr;
 
     Mode m_mode = Mode::Reading;
-    bool m_homeUnderneath = false;
+    bool m_homeUnderneath = false;     // the reading was opened over a visible Home card
     std::optional<QRectF> m_compactFrame;     // before it was enlarged
     FollowAlong m_follow;
     std::optional<std::pair<bool, bool>> m_shownFollowing;

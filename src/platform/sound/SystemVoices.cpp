@@ -71,7 +71,9 @@ const std::vector<KnownVoice>& voices()
 {
     static const std::vector<KnownVoice> all = [] {
         std::vector<KnownVoice> found;
-        espeak::queue().sync([&] { found = readVoices(); });
+        // A helper that failed was replaced; without a second try there would be no voices until the next start.
+        for (int attempt = 0; attempt < 2 && found.empty(); ++attempt)
+            espeak::queue().sync([&] { found = readVoices(); });
         return found;
     }();
     return all;

@@ -2,6 +2,7 @@
 #include "engine/Supervisor.h"
 #include "foundation/AppPaths.h"
 #include "foundation/SystemVoices.h"
+#include "panel/voices/VoicePreview.h"
 #include "panel/voices/VoiceSample.h"
 #include "platform/system/Folders.h"
 #include "reading/RunSynthesizer.h"
@@ -98,13 +99,46 @@ void stoppedSample()
     check("a voice sample that is stopped while it loads does not play", plays == false && !VoiceSample::isPlaying());
 }
 
+void sampleAskedTwice()
+{
+    QStringList symbols;
+    QString notes;
+    VoicePreview preview;
+    preview.toggle(3, { "nl", Provider::Apple, "espeak.nl" });
+    preview.toggle(3, { "nl", Provider::Apple, "espeak.nl" });
+    preview.onChange = [&] { symbols += preview.symbol(3); };
+    preview.onNote = [&](const QString& note) { notes += note; };
+    platform::turnUntil([&] { return symbols.contains("play.fill"); }, kPatience);
+    check("a sample that is asked for again while it loads plays to its end",
+        symbols == QStringList { "stop.fill", "play.fill" } && notes.isEmpty(),
+        [&] { return symbols.join(' ') + notes; });
+}
+
+// Each jump comes before what the last one began is rendered.
+void jumpsWhileRendering()
+{
+    const std::optional<QString> silence = RunSynthesizer::writeWAV({ 24000, std::vector<float>(2400) });
+    Reader reader({ { "One. ", 0 }, { "Two. ", 5 }, { "Three. ", 10 }, { "Four. ", 17, silence }, { "Five.", 23 } }, {},
+        1, { { "en-US", Provider::Apple, "espeak.en-us" } });
+    std::optional<TextRange> washed;
+    reader.onSentence = [&](const std::optional<TextRange>& sentence) { washed = sentence; };
+    reader.pause();
+    reader.skip(1);
+    check("a paused reading shows a sentence that is not rendered yet", washed == reader.sentences()[1].range());
+    reader.skip(2);
+    platform::turnUntil([&] { return reader.sentences()[4].audioPath.has_value(); }, kPatience);
+    check("rendering follows a jump", reader.sentences()[4].audioPath && !reader.sentences()[2].audioPath);
+}
+
 }
 
 void Suites::readerTroubles()
 {
     errorBeforeEnd();
     voiceAfterEnd();
+    jumpsWhileRendering();
     stoppedSample();
+    sampleAskedTwice();
     if (!kTestHome || TTSClient::isUp())
         return;
     FakeEngine engine;

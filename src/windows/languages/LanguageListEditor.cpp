@@ -13,10 +13,12 @@
 #include "foundation/Tell.h"
 #include "panel/controls/BrandButton.h"
 #include "panel/controls/Form.h"
+#include "panel/controls/PopUpAccess.h"
 #include "panel/controls/TypeAheadMenu.h"
 #include "panel/look/Paper.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "platform/sound/Beep.h"
+#include "platform/tasks/MainLoop.h"
 #include "windows/languages/BetterVoices.h"
 #include "windows/languages/LanguageCells.h"
 
@@ -85,6 +87,7 @@ LanguageListEditor::LanguageListEditor(Style style)
     m_table->onMove = [this](int row, int gap) { move(row, gap); };
     QObject::connect(m_add, &QPushButton::clicked, m_add, [this] { openAddMenu(); });
     QObject::connect(m_remove, &QPushButton::clicked, m_remove, [this] { removeSelected(); });
+    PopUpAccess::offer(*m_add);
     m_preview.onChange = [this] { showPreviewState(); };
     m_preview.onNote = [this](const QString& text) { m_note->setText(text); };
 

@@ -10,9 +10,9 @@
 #include "foundation/Prefs.h"
 #include "panel/controls/Label.h"
 #include "panel/controls/ListTable.h"
+#include "panel/voices/VoicePreview.h"
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/Notifications.h"
-#include "windows/languages/VoicePreview.h"
 
 class QPushButton;
 

@@ -52,6 +52,10 @@ class Controls:
     def click(self, name: str, role: str | None = None) -> None:
         click(self.find(name, role).get_extents(Atspi.CoordType.SCREEN))
 
+    def press(self, name: str, role: str | None = None) -> None:
+        """As a screen reader does: another window may lie over it."""
+        self.find(name, role).do_action(0)
+
     def click_beside(self, neighbour: str, name: str) -> None:
         """For a name that several windows have: the one that shares a parent with the neighbour."""
         controls = _showing(self.find(neighbour).get_parent())

@@ -1,4 +1,6 @@
-#include "windows/languages/VoicePreview.h"
+#include "panel/voices/VoicePreview.h"
+
+#include <utility>
 
 #include "engine/VoiceCatalog.h"
 #include "foundation/Tell.h"
@@ -6,13 +8,14 @@
 
 VoicePreview::~VoicePreview()
 {
+    m_request.renew();
     if (m_row)
         VoiceSample::stop();
 }
 
 void VoicePreview::toggle(int row, const LanguagePref& language)
 {
-    const bool wasPlaying = m_row == row && m_watch;
+    const bool wasPlaying = m_row == row && m_isPlaying;
     stop();
     if (wasPlaying)
         return;
@@ -21,20 +24,15 @@ void VoicePreview::toggle(int row, const LanguagePref& language)
     tell(onChange);
     const auto known = VoiceCatalog::shared().lookup(language.voice);
     VoiceSample::play(known ? known->second : VoiceOption { language.voice, {}, language.provider, 0, {}, {} },
-        language.code, m_request.guard([this](bool isPlaying) { started(isPlaying); }));
+        language.code, m_request.guard([this](bool isPlaying) { started(isPlaying); }),
+        m_request.guard([this] { stop(); }));
 }
 
 void VoicePreview::started(bool isPlaying)
 {
-    constexpr double kLookAgain = 0.3;
-    if (isPlaying) {
-        m_watch = std::make_unique<platform::RepeatingTimer>(kLookAgain, [this] {
-            if (!VoiceSample::isPlaying())
-                stop();
-        });
-    } else {
+    m_isPlaying = isPlaying;
+    if (!isPlaying)
         m_row.reset();
-    }
     tell(onNote, isPlaying ? QString() : L("Could not play a sample."));
     tell(onChange);
 }
@@ -43,16 +41,15 @@ void VoicePreview::stop()
 {
     if (!m_row)
         return;
-    VoiceSample::stop();
-    if (!m_watch)
-        tell(onNote, QString());     // nothing is being loaded any more
     m_request.renew();
     m_row.reset();
-    m_watch.reset();
+    VoiceSample::stop();
+    if (!std::exchange(m_isPlaying, false))
+        tell(onNote, QString());     // nothing is being loaded any more
     tell(onChange);
 }
 
 QString VoicePreview::symbol(int row) const
 {
-    return m_row != row ? "play.fill" : m_watch ? "stop.fill" : "ellipsis";
+    return m_row != row ? "play.fill" : m_isPlaying ? "stop.fill" : "ellipsis";
 }

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <optional>
 
 #include "foundation/Prefs.h"
 #include "platform/tasks/Lifetime.h"
-#include "platform/tasks/MainLoop.h"
 
-// The one sample that a list of languages plays: which row it belongs to, and how far it has come.
+// The one sample that a list of voices or languages plays: which row it belongs to, and how far it has come.
 class VoicePreview {
 public:
     ~VoicePreview();
@@ -27,6 +25,6 @@ private:
     void started(bool isPlaying);
 
     std::optional<int> m_row;
-    std::unique_ptr<platform::RepeatingTimer> m_watch;     // while the sample plays
+    bool m_isPlaying = false;     // else it is being loaded
     platform::Lifetime m_request;
 };
