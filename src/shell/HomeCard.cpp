@@ -58,7 +58,7 @@ HomeState state(const Facts& facts, const Prefs& prefs)
         state.installDetail = L(facts.installProgress->label);
     else if (facts.setupProblem)
         state.installDetail =
-            *facts.setupProblem + '\n' + L("The system's voices read meanwhile. The next start tries again.");
+            *facts.setupProblem + ' ' + L("The system's voices read meanwhile. The next start tries again.");
     state.needsAccessibility = facts.program.accessibilityProblem.has_value();
     state.needsMicrophone = facts.program.needsMicrophone && prefs.dictationEnabled;
     state.canChooseMicrophone = facts.canChooseMicrophone;

@@ -140,6 +140,14 @@ void readSteps()
     press(window, "Next");
     press(window, "Back");
     expect("a reader that was put away stays so", window, { "page=read", "steps=active,done,done" });
+
+    QStringList tabbed;
+    for (const QWidget* view = window.nextInFocusChain(); view != &window; view = view->nextInFocusChain())
+        if (const auto* button = qobject_cast<const QAbstractButton*>(view);
+            button && button->isVisibleTo(&window) && button->focusPolicy() & Qt::TabFocus)
+            tabbed += button->text() + button->accessibleName();
+    check("welcome: the Tab key goes through the page, then to Back and Next",
+        tabbed == QStringList { "Copy the paragraph", "Back", "Next" }, [&] { return described(tabbed); });
 }
 
 // No label is cut, on the pages with the most text.

@@ -11,7 +11,7 @@
 #include "reading/MDStyle.h"
 #include "reading/Markdown.h"
 
-static constexpr QSizeF kSize(600, 640);
+static constexpr QSizeF kSize(640, 670);
 static constexpr double kTextScale = 0.75;     // of the reader's text
 
 TermsWindow::TermsWindow(const QString& markdown)
@@ -26,14 +26,14 @@ TermsWindow::TermsWindow(const QString& markdown)
     connect(agree, &QPushButton::clicked, this, [this] { tell(onAgree); });
 
     auto* buttons = new QHBoxLayout;
-    buttons->setContentsMargins(24, 0, 24, 0);
+    buttons->setContentsMargins(8, 0, 8, 0);
     buttons->addWidget(quit);
     buttons->addStretch();
     buttons->addWidget(agree);
 
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
-    column->setContentsMargins(4, 0, 4, 20);
+    column->setContentsMargins(16, 0, 16, 20);
     column->setSpacing(14);
     column->addWidget(text, 1);
     column->addLayout(buttons);

@@ -127,6 +127,8 @@ void WelcomeWindow::turnTo(Page page)
     m_pageView->onLeave = [this] { navigate(1); };
     m_pageSlot->addWidget(m_pageView);
     m_pageView->show();
+    m_navigation->setParent(nullptr);     // taken in anew, its buttons follow the page's for the Tab key
+    contentView()->layout()->addWidget(m_navigation);
     updatePage();
 }
 
