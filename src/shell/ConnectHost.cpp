@@ -52,6 +52,18 @@ void ConnectHost::stepAside()
         ConnectRouter::shared().preemptByQuorvane();
 }
 
+// Bringing up the glow takes a few frames, which the client's first word must not wait for.
+void ConnectHost::connectSpeaking(bool speaking)
+{
+    constexpr double kAfterFirstWord = 0.04;
+    const auto show = [this, speaking] { m_state.set(&ProgramState::clientIsSpeaking, speaking); };
+    m_comingGlow.renew();
+    if (speaking)
+        platform::onMainAfter(kAfterFirstWord, m_comingGlow.guard(show));
+    else
+        show();
+}
+
 bool ConnectHost::panelIsReading() const
 {
     return m_panel.reading().isReading();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "connect/ConnectInterfaces.h"
+#include "platform/tasks/Lifetime.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
 
@@ -19,7 +20,7 @@ public:
     bool isLaunched() const override { return m_state->isLaunched; }
     bool panelIsReading() const override;
     void stopPanelReading() override;
-    void connectSpeaking(bool speaking) override { m_state.set(&ProgramState::clientIsSpeaking, speaking); }
+    void connectSpeaking(bool speaking) override;
     ReaderPrefs readerPrefs() const override { return { m_settings->voice, m_settings->speed, m_settings->languages }; }
     void fallbackRead() override;
     void saveVoice(const QString& id) override { m_settings.chooseVoice(id); }
@@ -32,4 +33,5 @@ private:
     LiveState& m_state;
     PanelWiring& m_panel;
     platform::Observation m_ownReading;
+    platform::Lifetime m_comingGlow;
 };
