@@ -5,6 +5,7 @@
 
 #include <QThread>
 
+#include "platform/system/Load.h"
 #include "platform/tasks/SerialQueue.h"
 #include "recognition/MixedSpeech.h"
 #include "recognition/SpeechModel.h"
@@ -25,6 +26,13 @@ Shared& shared()
 {
     static auto* const shared = new Shared;
     return *shared;
+}
+
+// The library's threads wait for each other after every step: on a busy computer one is many times faster than four. A
+// core is left for the take's language checks.
+int threads()
+{
+    return std::clamp(std::min(QThread::idealThreadCount() / 2, platform::idleCores() - 1), 1, 4);
 }
 
 QStringList codesOf(const std::vector<LiveRecognizer::Language>& languages)
@@ -55,10 +63,8 @@ public:
 
     void load()
     {
-        // The language checks of the take need a core too.
-        const int threads = std::clamp(QThread::idealThreadCount() / 2, 1, 4);
         if (!shared().model)
-            shared().model = SpeechModel::load(WhisperModel::path(WhisperModel::Size::Small), threads);
+            shared().model = SpeechModel::load(WhisperModel::path(WhisperModel::Size::Small));
         if (!shared().model)
             fail(Kind::LoadFailed);
     }
@@ -96,7 +102,10 @@ private:
 
     std::optional<QStringList> decode(std::span<const float> samples)
     {
-        auto texts = m_isClosed ? std::nullopt : shared().model->glance(samples, m_requests, m_isClosed);
+        if (m_isClosed)
+            return std::nullopt;
+        shared().model->setThreads(threads());
+        auto texts = shared().model->glance(samples, m_requests, m_isClosed);
         if (!texts)
             fail(Kind::DecodeFailed);
         return texts;

@@ -39,6 +39,8 @@ public:
     static std::unique_ptr<SpeechModel> load(const QString& path, std::optional<int> threads = {});
     ~SpeechModel();
 
+    void setThreads(int threads) { m_threads = threads; }
+
     // None when the library fails.
     std::optional<Heard> listen(std::span<const float> samples, const Request& request);
 
@@ -66,5 +68,5 @@ private:
     float noSpeech();
 
     whisper_context* const m_context;
-    const int m_threads;
+    int m_threads;
 };

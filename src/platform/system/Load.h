@@ -1,0 +1,8 @@
+#pragma once
+
+namespace platform {
+
+// How many cores have nothing to do at this moment, the caller's own included; at least 1.
+int idleCores();
+
+}
