@@ -38,6 +38,7 @@ uninstall:
 	@rm -rf "$(PREFIX)/share/quorvane"
 	@cd "$(PREFIX)" && rm -f bin/quorvane share/applications/com.quorvane.app.desktop \
 		share/icons/hicolor/scalable/apps/com.quorvane.app.svg
+	@update-desktop-database -q "$(PREFIX)/share/applications" || :
 	@echo "Quorvane is removed. Your settings, histories and downloaded models are kept; the README says where."
 
 format:
