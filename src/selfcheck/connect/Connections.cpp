@@ -112,6 +112,14 @@ void slowConsumer()
             && !types(rest.messages).contains("unreadable"),
         [&] { return QString("sent=%1 got=%2").arg(sent).arg(rest.messages.size()); });
     check("server: router told the slow consumer is gone", fixture.sink.willClose.size() == 1);
+
+    SendQueue queue;
+    queue.push("first\n", "word|s1");
+    queue.push("second\n", "word|s1");
+    queue.advance(2);
+    const int dropped = queue.dropSuperseded("word|s1") + queue.dropWaiting();
+    check("server: a frame that is partly on the wire is always finished",
+        dropped == 1 && queue.bytes() == 4 && queue.next().toByteArray() == "rst\n");
 }
 
 void welcomeLimits()
