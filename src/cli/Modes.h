@@ -49,6 +49,9 @@ int upgradeAlertPng(const Arguments& arguments);
 // WelcomeModes.cpp
 int welcomePng(const Arguments& arguments);
 int termsCheck(const Arguments& arguments);
+// pictures/ConnectPictures.cpp
+int connectPillPng(const Arguments& arguments);
+int connectConsentPng(const Arguments& arguments);
 
 // GlowModes.cpp
 int haloPng(const Arguments& arguments);

@@ -102,13 +102,12 @@ public:
 // What routing a press needs of the system. An application is named by the file of its desktop entry.
 class HotkeyEnvironment {
 public:
-    using Timer = std::shared_ptr<void>;
+    using Timer = std::shared_ptr<void>;     // dropping it cancels the action
 
     virtual ~HotkeyEnvironment() = default;
 
     virtual Nanoseconds now() const = 0;
     virtual Timer after(int milliseconds, std::function<void()> action) = 0;
-    virtual void cancel(const Timer& timer) = 0;
 
     virtual bool resolves(pid_t peerPid, const Frontmost& frontmost) = 0;
     virtual std::optional<HotkeyDeclaration> declaration(const QString& bundleURL) = 0;

@@ -71,6 +71,9 @@ void vocabularyCommitsOnEndEditing();
 void enginePid();
 void connectTestsA();
 void connectTestsB();
+void connectTestsC();
+void connectTestsPill();
+void connectTestsConnections();
 void engineStates();
 void engineProcess();
 void engineServices();
@@ -155,6 +158,9 @@ inline constexpr Suite kInOrder[] = {
     { "enginePid", enginePid },
     { "connectTestsA", connectTestsA },
     { "connectTestsB", connectTestsB },
+    { "connectTestsC", connectTestsC },
+    { "connectTestsPill", connectTestsPill },
+    { "connectTestsConnections", connectTestsConnections },
     { "engineStates", engineStates },
     { "engineProcess", engineProcess },
     { "engineServices", engineServices },

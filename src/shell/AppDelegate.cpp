@@ -29,10 +29,10 @@ void AppDelegate::connectParts()
     m_panel.onInstallUpdate = m_status.onShowUpdate = [this] { m_updates.showPending(); };
     m_updates.onQuit = [this] { quit(); };
 
-    m_shortcut.onPress = [this] { m_panel.reading().readSelection(); };
+    m_shortcut.onPress = [this] { m_connect.hotkeyPressed([this] { m_panel.reading().readSelection(); }); };
 
-    m_dictation.onRead = [this] { m_shortcut.onPress(); };
     m_dictation.isFailureShown = [this] { return m_welcome.showsTakes(); };
+    m_dictation.onRead = [this](const platform::Task& read) { m_connect.hotkeyPressed(read); };
     m_dictation.onLevel = [this](float level) { m_glow.showLevel(level); };
 
     m_status.redoLanguages = [this] { return m_dictation.controller().redoLanguages(); };

@@ -2,6 +2,7 @@
 
 #include "connect/server/ConnectServer.h"
 #include "connect/sessions/ConnectRouter.h"
+#include "connect_ui/shortcut/HotkeyRouter.h"
 #include "foundation/Log.h"
 #include "platform/system/Programs.h"
 #include "platform/tasks/SerialQueue.h"
@@ -30,9 +31,16 @@ void ConnectHost::start()
 {
     ConnectRouter& router = ConnectRouter::shared();
     ConnectServer& server = ConnectServer::shared();
+    HotkeyRouter& hotkey = HotkeyRouter::shared();
     router.host = this;
+    router.hotkey = &hotkey;
+    hotkey.sessions = &router;
+    hotkey.debugFallback = [this] { fallbackRead(); };
     server.host = this;
     server.sink = &router;
+    server.hotkey = &hotkey;
+    server.consentUI = &m_consent;
+    m_pill.attach(router);
     if (const auto error = server.start())
         Log::connect("server did not start: " + error->description());
     prepareProgramList();
@@ -43,6 +51,15 @@ void ConnectHost::stop()
     if (const auto session = ConnectRouter::shared().activeSession())
         session->end("stopped");
     ConnectServer::shared().stop();
+}
+
+void ConnectHost::hotkeyPressed(const platform::Task& read)
+{
+    const auto fallback = [read] { platform::onMain(read); };
+    if (ConnectStore::shared().settings().routeHotkey)
+        HotkeyRouter::shared().handlePress(Frontmost::current(), fallback);
+    else
+        fallback();
 }
 
 // However the panel's reading begins, or begins again: a client's gives way.

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "connect/ConnectInterfaces.h"
+#include "connect_ui/consent/ConsentPrompt.h"
+#include "connect_ui/pill/ConnectPillController.h"
 #include "platform/tasks/Lifetime.h"
 #include "shell/LiveSettings.h"
 #include "shell/LiveState.h"
@@ -17,6 +19,9 @@ public:
     void start();
     void stop();
 
+    // The application in front may take the read shortcut. If it does not, `read` runs on a turn of its own.
+    void hotkeyPressed(const platform::Task& read);
+
     bool isLaunched() const override { return m_state->isLaunched; }
     bool panelIsReading() const override;
     void stopPanelReading() override;
@@ -32,6 +37,8 @@ private:
     LiveSettings& m_settings;
     LiveState& m_state;
     PanelWiring& m_panel;
+    ConsentPrompt m_consent;
+    ConnectPillController m_pill;
     platform::Observation m_ownReading;
     platform::Lifetime m_comingGlow;
 };

@@ -1,6 +1,7 @@
 #include "shell/DictationWiring.h"
 
 #include "connect/sessions/ConnectRouter.h"
+#include "connect_ui/shortcut/HotkeyRouter.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Tell.h"
 #include "panel/controls/ShortcutRecorder.h"
@@ -182,9 +183,9 @@ void DictationWiring::read()
     if (!m_wantsReading)
         return m_panel.stopPanelReading();
 
-    // Finding the selection turns the main loop, so it needs a turn of its own, and a third tap may come meanwhile.
-    platform::onMain([this] {
-        tell(onRead);
+    // Finding the selection turns the main loop, and a third tap may come meanwhile.
+    tell(onRead, [this] {
+        m_panel.reading().readSelection();
         if (!m_wantsReading && m_panel.reading().isReading())
             m_panel.stopPanelReading();
     });
@@ -192,9 +193,11 @@ void DictationWiring::read()
 
 void DictationWiring::cancelRead()
 {
-    if (m_wantsReading)
-        ConnectRouter::shared().endSession(m_askedToReadAt);
-    if (std::exchange(m_wantsReading, false) && m_panel.reading().isReading())
+    if (!std::exchange(m_wantsReading, false))
+        return;
+    ConnectRouter::shared().endSession(m_askedToReadAt);
+    HotkeyRouter::shared().cancelPress();
+    if (m_panel.reading().isReading())
         m_panel.stopPanelReading();
 }
 

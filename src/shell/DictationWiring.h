@@ -18,7 +18,8 @@ class DictationWiring {
 public:
     DictationWiring(LiveSettings& settings, LiveState& state, PanelWiring& panel);
 
-    std::function<void()> onRead;     // a double tap asks for what the read shortcut does
+    // A double tap asks for what the read shortcut does; `read` is the plain read, and needs a turn of its own.
+    std::function<void(const platform::Task& read)> onRead;
     std::function<void(float level)> onLevel;
     std::function<bool()> isFailureShown;     // by a window other than the panel
 

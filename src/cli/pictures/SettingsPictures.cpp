@@ -6,6 +6,7 @@
 #include <QMessageBox>
 
 #include "cli/Modes.h"
+#include "cli/pictures/ConnectionsSample.h"
 #include "cli/pictures/Pictures.h"
 #include "foundation/AppPaths.h"
 #include "foundation/PrefsStore.h"
@@ -35,6 +36,29 @@ void drawPanes(SettingsWindow& window, const Arguments& arguments, const QDir& f
     }
 }
 
+// The three stages of connecting a plug-in.
+int drawSetup(SettingsWindow& window, const QString& folder)
+{
+    window.open({ "Connections", "obsidian" });
+    const PluginSetupPage* page = window.connections.setupPage();
+    if (!page) {
+        std::puts(window.connections.row("obsidian") ? "no setup page" : "no Obsidian row");
+        return 1;
+    }
+    Pictures::Output output(folder);
+    const auto draw = [&](const char* file) {
+        output.write(WindowPicture::image(window, true), QDir(folder).filePath(file));
+    };
+    draw("Setup-1-before.png");
+    page->connectButton->click();
+    draw("Setup-2-connecting.png");
+    const ConnectCatalogEntry& entry = page->entry;
+    window.connections.store().mintGrant(
+        entry.clientIds.first(), *entry.signerTeamId + ":md.obsidian.helper.Renderer", entry.name);
+    draw("Setup-3-connected.png");
+    return output.close();
+}
+
 int preview(SettingsWindow& window)
 {
     window.select("Connections");
@@ -53,10 +77,20 @@ int Modes::settingsPng(const Arguments& arguments)
     awaitVoices();
     Appearances::useForProgram(arguments.has("dark") ? "dark" : arguments.has("light") ? "light" : "system");
 
+    std::optional<ConnectionsSample> sample;
     SettingsWindow window;
+    const bool setup = !kIsReleaseVariant && arguments.has("setup");
+    if (const std::optional<QString> kind = arguments.option("connect-sample");
+        kind || setup || arguments.has("preview")) {
+        bool isNumber = false;
+        const bool filled = kind.value_or(QString()).toInt(&isNumber) == 1 || !isNumber;
+        sample.emplace(window.connections, filled);
+    }
     for (const HistoryKind kind : { HistoryKind::Dictations, HistoryKind::Readings })
         window.history(kind).setSample(SampleHistory::items(L10n::language()));
     window.refresh(PrefsStore::load());
+    if (setup)
+        return drawSetup(window, folder);
     if (arguments.has("preview"))
         return preview(window);
 

@@ -147,6 +147,12 @@ void drawMenuItem(const QStyleOptionMenuItem* item, QPainter* painter)
     painter->drawText(place, kLine | Qt::AlignRight, parts[1]);
 }
 
+void drawMenuScroller(const QStyleOption* option, QPainter* painter)
+{
+    painter->fillRect(option->rect.adjusted(1, 0, -1, 0), option->palette.toolTipBase());
+    Symbol { "ellipsis", 10 }.paint(*painter, QRectF(option->rect).center(), Brushes(option)(SystemColor::kLabel));
+}
+
 bool isProminent(const QStyleOptionButton* button)
 {
     return button->features & QStyleOptionButton::DefaultButton;
@@ -288,6 +294,8 @@ void ControlStyle::drawControl(
 {
     if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option); item && element == CE_MenuItem)
         return drawMenuItem(item, painter);
+    if (element == CE_MenuScroller)
+        return drawMenuScroller(option, painter);
     if (element == CE_MenuEmptyArea)
         return;
     if (const auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option); bar && element == CE_ProgressBar)

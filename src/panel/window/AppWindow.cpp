@@ -27,14 +27,6 @@ constexpr Color kEdge = Color::pair(Color::white(0, 0.16), Color::white(1, 0.2))
 constexpr Color kCloseInk = Color::pair(Color::white(0, 0.5), Color::white(1, 0.55));
 constexpr Color kCloseFill = Color::pair(Color::white(0, 0.08), Color::white(1, 0.12));
 
-// Frames count from the bottom of the main screen, widgets from its top.
-QRectF flipped(const QRectF& rect)
-{
-    const QScreen* main = QGuiApplication::primaryScreen();
-    const double height = main ? main->geometry().height() : 0;
-    return { rect.x(), height - rect.y() - rect.height(), rect.width(), rect.height() };
-}
-
 class CloseButton : public QAbstractButton {
 public:
     explicit CloseButton(QWidget* parent)
@@ -113,6 +105,13 @@ void AppWindow::placeChildren()
     m_close->move(width() - kCloseSide - kCloseInset, kCloseInset);
     if (m_content)
         m_content->setGeometry(rect().adjusted(0, m_underTitleBand ? 0 : kTitleBand, 0, 0));
+}
+
+QRectF AppWindow::flipped(const QRectF& rect)
+{
+    const QScreen* main = QGuiApplication::primaryScreen();
+    const double height = main ? main->geometry().height() : 0;
+    return { rect.x(), height - rect.y() - rect.height(), rect.width(), rect.height() };
 }
 
 QRectF AppWindow::frame() const

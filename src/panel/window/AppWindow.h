@@ -30,6 +30,9 @@ public:
     void setContentView(QWidget* content, bool underTitleBand = false);
     QWidget* contentView() const { return m_content; }
 
+    // Frames count from the bottom of the main screen, widgets from its top: the one of the other.
+    static QRectF flipped(const QRectF& rect);
+
     QRectF frame() const;
     void setFrame(const QRectF& frame, bool animated = false);
     bool isOnItsWay() const
@@ -39,6 +42,7 @@ public:
     void center(const QSizeF& size);     // takes this size in the middle of its screen
     void setResizable(bool resizable);
     void setTitleShown(bool shown);
+    void hideCloseButton() { m_close->hide(); }
 
     void setLevel(Level level);
     Level level() const { return m_level; }

@@ -13,23 +13,37 @@ namespace {
 
 constexpr int kMargin = 60;
 
-struct Shadow {
-    double drop;
-    double blur;
-    double light, dark;     // how dark it is under a light and a dark window
-};
-constexpr Shadow kShadows[] = { { 18, 44, 0.30, 0.55 }, { 1, 3, 0.18, 0.5 } };
+constexpr WindowPicture::Shadow kShadows[] = { { 18, 44, 0.30, 0.55 }, { 1, 3, 0.18, 0.5 } };
 
-QImage canvas(const QSizeF& size)
+QImage rounded(QImage window)
 {
-    QImage image((size * WindowPicture::kScale).toSize(), QImage::Format_ARGB32_Premultiplied);
-    image.setDevicePixelRatio(WindowPicture::kScale);
+    QPainterPath outline;
+    outline.addRoundedRect(
+        QRectF(QPointF(), window.deviceIndependentSize()), AppWindow::kCornerRadius, AppWindow::kCornerRadius);
+    QImage mask = WindowPicture::canvas(window.deviceIndependentSize());
+    QPainter shape(&mask);
+    shape.setRenderHint(QPainter::Antialiasing);
+    shape.fillPath(outline, Qt::black);
+    shape.end();
+
+    QPainter painter(&window);
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+    painter.drawImage(0, 0, mask);
+    return window;
+}
+
+}
+
+QImage WindowPicture::canvas(const QSizeF& size)
+{
+    QImage image((size * kScale).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(kScale);
     image.fill(Qt::transparent);
     return image;
 }
 
 // Many faint shapes, each a little larger than the one before, make a soft edge.
-void paint(QPainter& painter, const QRectF& window, const Shadow& shadow, bool dark)
+void WindowPicture::paint(QPainter& painter, const QRectF& window, const Shadow& shadow, bool dark)
 {
     const int steps = 2 * int(shadow.blur);
     const double left = 1 - (dark ? shadow.dark : shadow.light);
@@ -42,25 +56,6 @@ void paint(QPainter& painter, const QRectF& window, const Shadow& shadow, bool d
         const double radius = std::max(2.0, AppWindow::kCornerRadius + reach);
         painter.drawRoundedRect(shape, radius, radius);
     }
-}
-
-QImage rounded(QImage window)
-{
-    QPainterPath outline;
-    outline.addRoundedRect(
-        QRectF(QPointF(), window.deviceIndependentSize()), AppWindow::kCornerRadius, AppWindow::kCornerRadius);
-    QImage mask = canvas(window.deviceIndependentSize());
-    QPainter shape(&mask);
-    shape.setRenderHint(QPainter::Antialiasing);
-    shape.fillPath(outline, Qt::black);
-    shape.end();
-
-    QPainter painter(&window);
-    painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
-    painter.drawImage(0, 0, mask);
-    return window;
-}
-
 }
 
 void WindowPicture::layOut(QWidget& view)

@@ -61,6 +61,16 @@ void expectMainThread(const char* caller)
         qFatal("%s was called off the main thread", caller);
 }
 
+Timer after(double seconds, Task task)
+{
+    auto ticks = std::make_shared<std::optional<RepeatingTimer>>();
+    ticks->emplace(seconds, [ticks = ticks.get(), task = std::move(task)] {
+        ticks->reset();
+        task();
+    });
+    return ticks;
+}
+
 RepeatingTimer::RepeatingTimer(double seconds, Task tick)
     : m_timer(new QTimer)
 {

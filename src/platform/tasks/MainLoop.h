@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 class QTimer;
 
@@ -18,6 +19,10 @@ void onMainAndWait(const Task& task);
 
 // Stands at the top of what only the main thread may do. A development build ends with the caller's name when another does.
 void expectMainThread(const char* caller = __builtin_FUNCTION());
+
+// Runs the task once after the seconds, unless the result has been dropped by then. Main thread only.
+using Timer = std::shared_ptr<void>;
+[[nodiscard]] Timer after(double seconds, Task task);
 
 // Calls `tick` on the main thread until the timer is destroyed. Made and destroyed on the main thread.
 class RepeatingTimer {

@@ -3,6 +3,7 @@
 #include <unicode/brkiter.h>
 #include <unicode/locid.h>
 #include <unicode/regex.h>
+#include <unicode/reldatefmt.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/uscript.h>
@@ -216,6 +217,26 @@ std::optional<QString> languageName(const QString& code, const QString& interfac
     if (name.isEmpty() || name == icu::UnicodeString(named.getLanguage()))
         return std::nullopt;
     return string(name);
+}
+
+QString timeAgo(qint64 seconds, const QString& interfaceLocale)
+{
+    struct Unit {
+        qint64 seconds;
+        URelativeDateTimeUnit name;
+    };
+    constexpr qint64 kDay = 86400;
+    constexpr Unit kUnits[] = { { 365 * kDay, UDAT_REL_UNIT_YEAR }, { 30 * kDay, UDAT_REL_UNIT_MONTH },
+        { 7 * kDay, UDAT_REL_UNIT_WEEK }, { kDay, UDAT_REL_UNIT_DAY }, { 3600, UDAT_REL_UNIT_HOUR },
+        { 60, UDAT_REL_UNIT_MINUTE }, { 1, UDAT_REL_UNIT_SECOND } };
+    const Unit* unit = std::find_if(
+        std::begin(kUnits), std::end(kUnits) - 1, [seconds](const Unit& unit) { return seconds >= unit.seconds; });
+
+    UErrorCode status = U_ZERO_ERROR;
+    icu::UnicodeString text;
+    icu::RelativeDateTimeFormatter(locale(interfaceLocale), status)
+        .format(double(-(seconds / unit->seconds)), unit->name, text, status);
+    return string(text);
 }
 
 QString capitalized(const QString& text, const QString& localeTag)

@@ -74,6 +74,9 @@ std::vector<Span> sentences(const QString& text);
 std::optional<QString> localeName(const QString& tag, const QString& interfaceLocale);
 std::optional<QString> languageName(const QString& code, const QString& interfaceLocale);
 
+// "5 minutes ago", "yesterday": in the largest unit that the time fills.
+QString timeAgo(qint64 seconds, const QString& interfaceLocale);
+
 // The first character in upper case by the locale's rules, the rest kept.
 QString capitalized(const QString& text, const QString& locale);
 

@@ -1,5 +1,7 @@
 #include "windows/settings/SettingsWindow.h"
 
+#include <utility>
+
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QScrollArea>
@@ -29,6 +31,8 @@ SettingsWindow::SettingsWindow()
     m_form.onChange = [this](const Prefs& edited) { tell(onChange, edited); };
     m_general.onLoginToggle = [this](bool on) { tell(onLoginToggle, on); };
     m_readings->onReplay = [this](const QString& text) { tell(onReplayHistory, text); };
+    connections.onSetup = [this](PluginSetupPage& setup) { showConnectionSetup(setup); };
+    connections.onFinishSetup = [this] { select("Connections"); };
     m_shortcutNote->setInk(SystemColor::kRed);
     m_shortcutNote->hide();
 
@@ -37,7 +41,8 @@ SettingsWindow::SettingsWindow()
         { "Languages", L("Languages"), "globe", PlainPanes::languages(m_form, m_languages) },
         { "Dictation", L("Dictation"), "mic", PlainPanes::dictation(m_form, m_dictations) },
         { "Read Aloud", L("Read Aloud"), "speaker.wave.2", PlainPanes::reading(m_form, m_shortcutNote, m_readings) },
-        { "Connections", L("Connections"), "app.connected.to.app.below.fill", Form::page(L("Connections"), {}) },
+        { "Connections", L("Connections"), "app.connected.to.app.below.fill",
+            Form::page(L("Connections"), { connections.view() }, connections.enabledCheck) },
         { "Vocabulary", L("Vocabulary"), "character.book.closed", m_vocabulary.view() },
         { "Permissions", L("Permissions"), "lock.shield", m_permissions.view() },
     };
@@ -82,10 +87,17 @@ void SettingsWindow::refresh(const Prefs& prefs)
 {
     follow(prefs);
     m_general.refresh();
+    connections.reload();
     m_languages.refreshCapabilities();
     m_dictations->refresh();     // their ages
     m_readings->refresh();
     refreshStatus();
+}
+
+void SettingsWindow::follow(const Prefs& prefs)
+{
+    m_form.show(prefs);
+    connections.prefs = prefs;
 }
 
 void SettingsWindow::setShortcutNote(const std::optional<QString>& note)
@@ -117,11 +129,30 @@ QString SettingsWindow::currentTabID() const
 
 void SettingsWindow::showPane(int index)
 {
-    if (m_pages->isAncestorOf(focusWidget()) && index != m_current)
+    if (m_pages->isAncestorOf(focusWidget()) && (index != m_current || m_setupPage))
         m_sidebar->setFocus();
     m_current = index;
     m_sidebar->select(index);
     m_pages->setCurrentWidget(m_panes[size_t(index)].view);
+    if (m_setupPage)
+        std::exchange(m_setupPage, nullptr)->deleteLater();     // its own button may be what is running
+    if (currentTabID() == "Connections" && isVisible())
+        connections.reload();     // something may have been installed meanwhile
+}
+
+void SettingsWindow::showConnectionSetup(PluginSetupPage& setup)
+{
+    select("Connections");
+    BarButton* back = Form::smallButton(L("Connections"));
+    back->setSymbol({ "chevron.backward", 9, TextFont::Weight::Semibold });
+    connect(back, &BarButton::clicked, this, [this] { select("Connections"); });
+    m_setupPage = Form::page(L("Set up %@", setup.entry.name), { &setup }, nullptr, Form::line({ back, nullptr }, 0));
+    m_pages->setCurrentIndex(m_pages->addWidget(m_setupPage));
+}
+
+std::optional<QString> SettingsWindow::currentConnectionSetupID() const
+{
+    return m_setupPage ? std::optional(connections.setupPage()->entry.id) : std::nullopt;
 }
 
 std::optional<SettingsWindow::Link> SettingsWindow::deepLink(const QUrl& url)
@@ -140,6 +171,8 @@ std::optional<SettingsWindow::Link> SettingsWindow::deepLink(const QUrl& url)
 void SettingsWindow::open(const Link& link)
 {
     select(link.tab);
+    if (link.connection && currentTabID() == "Connections")
+        connections.show(*link.connection);
 }
 
 HistoryGroup& SettingsWindow::history(HistoryKind kind) const

@@ -6,6 +6,7 @@
 
 #include <QUrl>
 
+#include "connect_ui/connections/ConnectionsPane.h"
 #include "panel/window/AppWindow.h"
 #include "windows/languages/LanguageListEditor.h"
 #include "windows/settings/GeneralPane.h"
@@ -27,11 +28,13 @@ public:
     std::function<void(bool on)> onLoginToggle;     // the owner then calls `syncLoginState`
     std::function<void(const QString& text)> onReplayHistory;
 
+    ConnectionsPane connections;
+
     // Shows the settings, and looks at everything else anew. For when the window is opened.
     void refresh(const Prefs& prefs);
 
     // One part of it, for when that has changed.
-    void follow(const Prefs& prefs) { m_form.show(prefs); }
+    void follow(const Prefs& prefs);
     void refreshStatus() { m_permissions.refresh(); }
     void syncLoginState() { m_general.syncLoginState(); }
     void setShortcutNote(const std::optional<QString>& note);
@@ -40,6 +43,7 @@ public:
     QStringList tabIDs() const;
     void select(const QString& tab);
     QString currentTabID() const;
+    std::optional<QString> currentConnectionSetupID() const;     // the entry whose setup page is shown
 
     // "quorvane://settings/connections/obsidian"
     struct Link {
@@ -74,6 +78,7 @@ private:
 
     void buildContent();
     void showPane(int index);
+    void showConnectionSetup(PluginSetupPage& setup);
 
     PrefsForm m_form;
     GeneralPane m_general { m_form };
@@ -86,5 +91,6 @@ private:
     std::vector<Pane> m_panes;
     Sidebar* m_sidebar = nullptr;
     QStackedWidget* m_pages = nullptr;
+    QWidget* m_setupPage = nullptr;     // shown in place of the Connections pane
     int m_current = 0;
 };

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "connect/ConnectInterfaces.h"
+
+// An application that was asked to connect, and not to read.
+struct ConnectWake {
+    enum class Start { Woken, NoWakeURL, NoHandler, HandlerMismatch };     // only the first is followed by an end
+    enum class End { Connected, Declined, NoAnswer };
+
+    // The query item that names one of the application's instances.
+    struct Instance {
+        QString name;
+        QString value;
+    };
+
+    QString requestId;
+    Frontmost app;
+    Nanoseconds openedAt = 0;
+    std::function<void(End)> onEnd;
+    std::optional<int> connId {};     // that said hello with the request's id
+    HotkeyEnvironment::Timer timer {};
+};

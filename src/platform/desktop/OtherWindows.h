@@ -1,0 +1,18 @@
+#pragma once
+
+#include <vector>
+
+#include <sys/types.h>
+
+class QScreen;
+
+// What the program's own windows need to know of the others to find their place. Main thread only.
+namespace platform {
+
+// The screen with the topmost window of the first of these processes that shows one; none when none does.
+QScreen* screenShowing(const std::vector<pid_t>& processes);
+
+// Window managers put nothing of their own accord above such a window.
+bool isFullScreenInFront();
+
+}
