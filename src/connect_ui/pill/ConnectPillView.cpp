@@ -15,6 +15,7 @@
 #include "foundation/L10n.h"
 #include "foundation/Speeds.h"
 #include "foundation/Tell.h"
+#include "panel/controls/PopUpAccess.h"
 #include "panel/controls/Spinner.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Fonts.h"
@@ -69,6 +70,8 @@ ConnectPillView::ConnectPillView(QWidget* parent)
     , m_spinner(new Spinner(playButton))
 {
     setAccessibleName(L("Reading controls"));
+    PopUpAccess::offer(*speedButton);
+    PopUpAccess::offer(*voiceButton);
     dressButtons();
     layOut();
     connect(previousButton, &QPushButton::clicked, this, [this] { tell(onPrevious); });
@@ -207,7 +210,7 @@ QMenu* ConnectPillView::voiceMenu(const ConnectVoiceChoices& choices, QWidget* p
 
 void ConnectPillView::openSpeedMenu()
 {
-    QMenu* menu = speedMenu(m_model ? m_model->rate : 1.0, this);
+    QMenu* menu = speedMenu(m_model ? m_model->rate : 1.0, speedButton);
     connect(menu, &QMenu::triggered, this, [this](const QAction* item) { tell(onRate, item->data().toDouble()); });
     popUp(menu, *speedButton);
 }
@@ -217,7 +220,7 @@ void ConnectPillView::openVoiceMenu()
     const std::optional<ConnectVoiceChoices> choices = voiceChoices ? voiceChoices() : std::nullopt;
     if (!choices)
         return;
-    QMenu* menu = voiceMenu(*choices, this);
+    QMenu* menu = voiceMenu(*choices, voiceButton);
     connect(menu, &QMenu::triggered, this, [this](const QAction* item) { tell(onVoice, item->data().toString()); });
     popUp(menu, *voiceButton);
 }

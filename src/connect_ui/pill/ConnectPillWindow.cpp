@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include <QApplication>
+#include <QGuiApplication>
 #include <QJsonArray>
 #include <QMenu>
 #include <QScreen>
@@ -74,14 +74,9 @@ void ConnectPillWindow::appear()
 
 void ConnectPillWindow::update(const ConnectPillModel& model)
 {
-    const SessionPhase before = std::exchange(m_model, model).phase;
-    if (!m_panel)
-        return;
-    m_panel->pillView->apply(model);
-
-    // The glow comes up with the sound, and would lie over the pill.
-    if (model.phase == SessionPhase::Playing && before != model.phase && !QApplication::activePopupWidget())
-        QMetaObject::invokeMethod(m_panel.get(), &QWidget::raise, Qt::QueuedConnection);
+    m_model = model;
+    if (m_panel)
+        m_panel->pillView->apply(model);
 }
 
 void ConnectPillWindow::hide()

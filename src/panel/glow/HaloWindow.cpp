@@ -5,7 +5,7 @@
 #include <numbers>
 #include <utility>
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QScreen>
@@ -65,6 +65,16 @@ private:
     bool m_solid = false;
 };
 
+// Of the windows that the window manager leaves alone, the one shown last is on top; the glow would tint the others.
+static void stayBelowControls(const QWidget& glow)
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window != &glow && window->isVisible() && window->windowFlags().testFlag(Qt::BypassWindowManagerHint))
+            window->raise();
+    if (QWidget* menu = QApplication::activePopupWidget())
+        menu->raise();
+}
+
 HaloWindow::HaloWindow()
     : m_view(std::make_unique<HaloView>())
 {
@@ -93,6 +103,7 @@ void HaloWindow::show()
         return;
     appear();
     m_view->show();
+    stayBelowControls(*m_view);
     const QRect screen = QGuiApplication::primaryScreen()->geometry();
     Log::write(QString("halo: ordered front, level=%1 on screen {{%2, %3}, {%4, %5}}")
                    .arg(kLevel)

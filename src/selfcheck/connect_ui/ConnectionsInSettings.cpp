@@ -2,6 +2,7 @@
 
 #include "panel/controls/Form.h"
 #include "panel/window/WindowPicture.h"
+#include "platform/tasks/MainLoop.h"
 #include "selfcheck/connect_ui/ConnectionsRig.h"
 #include "selfcheck/connect_ui/Groups.h"
 #include "windows/settings/SettingsWindow.h"
@@ -121,13 +122,15 @@ void scrolling()
     for (int number = 0; number < 18; ++number)
         allow(settings.store, kReader + QString::number(number), "Reader " + QString::number(number));
     settings.window.refresh({});
-    settings.widthOf("Connections");
+    settings.window.select("Connections");
+    settings.window.setAttribute(Qt::WA_DontShowOnScreen);
+    settings.window.show();     // only now do its layouts hear of the new rows, one on each turn
 
     QScrollArea* page = nullptr;
     for (QWidget* around = settings.pane.view(); around && !page; around = around->parentWidget())
         page = qobject_cast<QScrollArea*>(around);
     check("Connections scrolls when granted apps exceed the window",
-        page && page->viewport()->height() < page->widget()->height());
+        page && platform::turnUntil([&] { return page->viewport()->height() < page->widget()->height(); }, 20));
     if (!page || settings.pane.otherRows().empty())
         return check("the long Connections list has a final action", false);
 
