@@ -11,6 +11,7 @@
 #include "platform/text/Languages.h"
 #include "recognition/WhisperModel.h"
 #include "shell/EngineSetup.h"
+#include "windows/welcome/AccessibilityHelper.h"
 
 AppDelegate::AppDelegate()
     : m_settings(PrefsStore::load(), [](const Prefs& prefs) { PrefsStore::save(prefs); })
@@ -22,7 +23,7 @@ AppDelegate::AppDelegate()
 
 void AppDelegate::connectParts()
 {
-    m_panel.onGrantAccessibility = [this] { m_permissions.grantAccessibility(); };
+    m_panel.onGrantAccessibility = [this] { AccessibilityHelper::shared().show(); };
     m_panel.onSettings = [this] { m_settingsWindow.open(); };
     m_panel.onQuit = [this] { quit(); };
 
@@ -37,7 +38,7 @@ void AppDelegate::connectParts()
 
     m_status.redoLanguages = [this] { return m_dictation.controller().redoLanguages(); };
     m_status.onRedo = [this](const QString& language) { m_dictation.controller().redo(language); };
-    m_status.onGrantAccessibility = [this] { m_permissions.grantAccessibility(); };
+    m_status.onGrantAccessibility = [this] { AccessibilityHelper::shared().show(); };
     m_status.onReadSelection = [this] { m_panel.reading().readSelection(); };
     m_status.onReadClipboard = [this] { m_panel.reading().readClipboard(); };
     m_status.onOpen = [this] { m_panel.show(); };
@@ -75,7 +76,8 @@ void AppDelegate::continueLaunching()
     seedLanguages();
     m_dictation.start();
     m_engineSync.start();
-    begin(std::exchange(m_start, {}));
+    if (!obey(std::exchange(m_start, {})))
+        greet();
     EngineSetup::installIfNeeded();
     m_status.checkMenuBarIcon();
 }
@@ -117,16 +119,33 @@ void AppDelegate::begin(const StartArguments& arguments)
             m_start = arguments;
         return m_terms.bringForward();
     }
+    if (obey(arguments))
+        return;
+    if (arguments.url)
+        Log::write("app: ignored a link that leads nowhere");
+    else
+        greet();
+}
+
+bool AppDelegate::obey(const StartArguments& arguments)
+{
     m_settings.useForThisRun(arguments.voice, arguments.speed);
     if (arguments.url && m_settingsWindow.open(QUrl(*arguments.url)))
-        return;
+        return true;
     if (arguments.settings)
         m_settingsWindow.open();
     else if (arguments.home)
         m_panel.showHome();
     else if (arguments.text)
         m_panel.reading().read(*arguments.text);
-    else if (m_settings->onboardingDone)
+    else
+        return false;
+    return true;
+}
+
+void AppDelegate::greet()
+{
+    if (m_settings->onboardingDone)
         m_panel.show();
     else
         m_welcome.show();

@@ -27,7 +27,7 @@ public:
     // Once the terms are accepted, starts everything and does what the program was started for.
     void launch(const StartArguments& arguments);
 
-    // What a start asks for, of this program or of a later one that handed over.
+    // What a later start, which handed over to this program, asks for.
     void begin(const StartArguments& arguments);
 
     [[noreturn]] void quit();
@@ -37,6 +37,8 @@ private:
     void startUIDriver();
     void continueLaunching();
     void seedLanguages();
+    bool obey(const StartArguments& arguments);     // false when they ask for nothing
+    void greet();
 
     LiveSettings m_settings;
     LiveState m_state;

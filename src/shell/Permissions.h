@@ -1,21 +1,17 @@
 #pragma once
 
-#include <memory>
-
 #include "shell/LiveState.h"
 #include "shell/status/AccessibilityAlert.h"
 
-// Keeps in the program's state whether it may see the keyboard, and answers the user who wants to allow it.
+// Keeps in the program's state whether it may see the keyboard. That depends on the session: it can end with the
+// connection to the display, but nobody can grant it while the program runs.
 class Permissions {
 public:
     explicit Permissions(LiveState& state);
 
-    void grantAccessibility();
-
 private:
-    void accessibilityChanged();
+    void publish();
 
     LiveState& m_state;
     AccessibilityAlert m_alert;
-    std::unique_ptr<platform::RepeatingTimer> m_trustTimer;     // while trust is missing
 };

@@ -48,10 +48,11 @@ void ReadShortcut::start()
 void ReadShortcut::rest(bool resting)
 {
     m_isResting = resting;
-    if (resting)
-        m_hotkey.uninstall();
-    else
-        report(m_hotkey.install() ? m_state->shortcutNote : usedBySystem(m_hotkey.combo()));
+    if (!resting)
+        return report(m_hotkey.install() ? m_state->shortcutNote : usedBySystem(m_hotkey.combo()));
+    m_hotkey.uninstall();
+    if (m_state->shortcutWorks)
+        m_state.set(&ProgramState::shortcutNote, std::nullopt);     // it told of the attempt before this one
 }
 
 void ReadShortcut::install()
@@ -83,7 +84,7 @@ void ReadShortcut::settingChanged()
     if (m_isResting)
         m_hotkey.install();     // only by taking it can one learn whether it is free
     const bool isTaken = m_hotkey.setCombo(wanted) && m_hotkey.install();
-    report(isTaken || m_state->accessibilityProblem ? std::nullopt : std::optional(usedBySystem(wanted)));
+    report(isTaken ? std::nullopt : std::optional(usedBySystem(wanted)));
     m_settings.set(&Prefs::readShortcut, m_hotkey.combo());
 }
 
@@ -91,7 +92,7 @@ void ReadShortcut::report(const std::optional<QString>& note)
 {
     m_state.change([&](ProgramState& state) {
         state.shortcutWorks = m_hotkey.isActive();
-        state.shortcutNote = note;
+        state.shortcutNote = state.accessibilityProblem ? std::nullopt : note;     // then no shortcut is to blame
     });
     Log::write(
         (m_hotkey.isActive() ? "hotkey: reading with " : "hotkey: cannot take ") + m_hotkey.combo().displayLabel());

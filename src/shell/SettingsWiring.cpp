@@ -53,11 +53,15 @@ void SettingsWiring::make()
         if (m_window->isVisible())
             m_window->refreshStatus();
     };
+    const auto showNote = [this] {
+        const std::optional<QString>& problem = m_state->accessibilityProblem;
+        m_window->setShortcutNote(problem ? L(*problem) : m_state->shortcutNote);
+    };
     m_observations = {
         // The window's copy is never older than the settings, so no edit of it can undo a change made elsewhere.
         m_settings.follow([this] { m_window->follow(*m_settings); }),
         m_settings.follow([this] { m_window->setInTaskBar(m_settings->showInDock); }, &Prefs::showInDock),
-        m_state.follow([this] { m_window->setShortcutNote(m_state->shortcutNote); }, &ProgramState::shortcutNote),
+        m_state.follow(showNote, &ProgramState::shortcutNote, &ProgramState::accessibilityProblem),
         m_state.observe(refreshStatus, &ProgramState::accessibilityProblem),
         platform::observe(kEngineStateChanged, refreshStatus),
         platform::observe(platform::microphone::kChanged, refreshStatus),

@@ -6,6 +6,9 @@
 #include "foundation/L10n.h"
 #include "foundation/Tell.h"
 
+// A desktop may put accelerators into the titles, and order the buttons its own way.
+static constexpr const char* kIndex = "alertIndex";
+
 QMessageBox* Alert::make(QWidget* parent) const
 {
     auto* box = new QMessageBox(
@@ -22,6 +25,7 @@ QMessageBox* Alert::make(QWidget* parent) const
         const bool isLast = i == titles.size() - 1;
         const auto role = i == 0 ? QMessageBox::AcceptRole : isLast ? QMessageBox::RejectRole : QMessageBox::ActionRole;
         QPushButton* button = box->addButton(titles[i], role);
+        button->setProperty(kIndex, int(i));
         if (i == 0)
             box->setDefaultButton(button);
         if (isLast)
@@ -34,9 +38,9 @@ QMessageBox* Alert::show(QWidget* parent, std::function<void(int)> onAnswer) con
 {
     QMessageBox* box = make(parent);
     box->setAttribute(Qt::WA_DeleteOnClose);
-    QObject::connect(box, &QDialog::finished, box, [box, titles = buttons, onAnswer = std::move(onAnswer)] {
+    QObject::connect(box, &QDialog::finished, box, [box, onAnswer = std::move(onAnswer)] {
         const QAbstractButton* chosen = box->clickedButton() ? box->clickedButton() : box->escapeButton();
-        tell(onAnswer, std::max(0, int(titles.indexOf(chosen->text()))));
+        tell(onAnswer, chosen->property(kIndex).toInt());
     });
     box->show();
     return box;

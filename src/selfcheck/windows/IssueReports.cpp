@@ -120,14 +120,14 @@ void issueReportSending()
         { { "App", "Quorvane 0.3.21 (build 0.3.21, release)" }, { "System", "Debian 12 (6.1.0)" } }, kLogLine };
     const QString message = "Dictation stopped after the update.\nIt worked in 0.3.20.";
     const QString rows = "App: Quorvane 0.3.21 (build 0.3.21, release)\nSystem: Debian 12 (6.1.0)";
-    check("the body matches the worker's fixture",
+    check("the body matches the endpoint's fixture",
         body(draft)
             == message
                 + "\n\nReply to: jo@example.org\nTopic: dictation\n\n"
                   "-- Diagnostics (no dictated or read-aloud text is included) --\n"
                 + rows + "\n\n-- Recent log (redacted) --\n" + kLogLine + '\n',
         [&] { return body(draft); });
-    check("the subject matches the worker's fixture",
+    check("the subject matches the endpoint's fixture",
         subject(draft, "0.3.21") == "Quorvane 0.3.21 [dictation]: Dictation stopped after the update.");
 
     const QUrl to("https://reports.test/api/report");
@@ -139,13 +139,13 @@ void issueReportSending()
     check("the request is JSON with the app's header",
         whole.head.url() == to && whole.head.rawHeader("Content-Type") == "application/json"
             && whole.head.rawHeader("X-Quorvane-Report") == "1");
-    check("the user agent starts with the product token the worker wants",
+    check("the user agent starts with the product token the endpoint wants",
         whole.head.rawHeader("User-Agent").startsWith("Quorvane/0.3.21 (Linux "));
     check("the request times out rather than hanging",
         whole.head.transferTimeout() > 0 && whole.head.transferTimeout() <= 30'000);
     const QJsonObject expected { { "topic", "dictation" }, { "message", message }, { "replyTo", kAddress },
         { "diagnostics", rows }, { "log", kLogLine }, { "appVersion", "0.3.21" } };
-    check("the payload has exactly the worker's fields, with what the form shows",
+    check("the payload has exactly the endpoint's fields, with what the form shows",
         QJsonDocument::fromJson(whole.body).object() == expected, [&] { return QString(whole.body); });
 
     Payload bare = payload({ "x", "other", "  ", draft.fields }, "0.3.21");
@@ -153,7 +153,7 @@ void issueReportSending()
     check("no log is sent unless opted in", !sent.isEmpty() && !sent.contains("log"));
     check("no reply-to is sent when none was given", !sent.isEmpty() && !sent.contains("replyTo"));
     bare.message = QString(kMaxMessage + 1, u'가');
-    check("a description over the worker's limit is refused before sending", !made(bare));
+    check("a description over the endpoint's limit is refused before sending", !made(bare));
     bare.message.chop(1);
     bare.log = QString(kMaxLog, u'가');
     check("a request over 64 KB is refused before sending", !made(bare));

@@ -1,4 +1,7 @@
 #include <QAbstractButton>
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
 
 #include "panel/controls/Label.h"
 #include "panel/window/WindowPicture.h"
@@ -36,11 +39,18 @@ void expect(const QString& name, const WelcomeWindow& window, const QStringList&
         [&] { return described(shown); });
 }
 
+QAbstractButton* button(const WelcomeWindow& window, const QString& title)
+{
+    for (QAbstractButton* found : window.findChildren<QAbstractButton*>())
+        if (found->isVisibleTo(&window) && found->text() == title)
+            return found;
+    return nullptr;
+}
+
 void press(const WelcomeWindow& window, const QString& title)
 {
-    for (QAbstractButton* button : window.findChildren<QAbstractButton*>())
-        if (button->isVisibleTo(&window) && button->text() == title)
-            return button->click();
+    if (QAbstractButton* found = button(window, title))
+        found->click();
 }
 
 QStringList texts(const WelcomeWindow& window)
@@ -150,7 +160,32 @@ void readSteps()
         tabbed == QStringList { "Copy the paragraph", "Back", "Next" }, [&] { return described(tabbed); });
 }
 
-// No label is cut, on the pages with the most text.
+void returnKey()
+{
+    struct Case {
+        const char* name;
+        Change change;
+        const char* focused;
+        const char* page;
+    };
+    const Case cases[] = {
+        { "Return turns the page", [](State& s) { s.languagesConfirmed = false; }, nullptr, "page=setup" },
+        { "but not before it is complete", downloading, nullptr, "page=setup" },
+        { "Return on a tile takes it", downloading, "Start now", "page=read" },
+        { "Return on Back goes back", [](State& s) { s.triedRead = s.triedDictation = true; }, "Back", "page=dictate" },
+    };
+    for (const auto& [name, change, focused, page] : cases) {
+        WelcomeWindow window;
+        window.apply(ready(change));
+        if (QWidget* control = focused ? button(window, focused) : nullptr)
+            control->setFocus();
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QCoreApplication::sendEvent(window.focusWidget(), &event);
+        expect(name, window, { page });
+    }
+}
+
+// No text is cut, on the pages with the most text.
 void fitsInEveryLanguage()
 {
     const Change pages[] = {
@@ -158,6 +193,7 @@ void fitsInEveryLanguage()
         [](State& s) { downloading(s), s.installFraction = 1, s.installETASeconds = 6000; },
         [](State& s) { downloading(s), s.voiceReady = true, s.modelProblem = L("Setup paused"); },
         [](State& s) { s.axProblem = L("Quorvane needs an X11 session for its shortcuts."); },
+        [](State& s) { s.triedRead = true; },
         [](State& s) { s.triedRead = true, s.dictationReady = false; },
         [](State& s) { s.triedRead = s.triedDictation = true; },
     };
@@ -176,6 +212,10 @@ void fitsInEveryLanguage()
                                           : label->naturalWidth() > label->width()))
                     cut += label->text();
             }
+            for (const QLineEdit* field : window.findChildren<QLineEdit*>())
+                if (field->isEnabled()
+                    && field->fontMetrics().horizontalAdvance(field->placeholderText()) + 4 > field->width())
+                    cut += field->placeholderText();
         }
         check("welcome: no text is cut (" + AppLanguages::rawValue(language) + ")", cut.isEmpty(),
             [&] { return described(cut); });
@@ -219,6 +259,7 @@ void Suites::welcomePages()
     startPages();
     shownTexts();
     readSteps();
+    returnKey();
     fitsInEveryLanguage();
 }
 

@@ -21,7 +21,8 @@ void StatusWiring::start()
             tell(onMenu);
         return menuItems();
     });
-    m_observations = { m_state.follow([this] { refresh(); }) };
+    m_observations = { m_state.follow([this] { refresh(); }),
+        platform::observe(L10n::kLanguageChanged, [this] { refresh(); }) };
 }
 
 void StatusWiring::refresh()
@@ -36,11 +37,7 @@ std::optional<QString> StatusWiring::toolTip() const
         return alert;
     if (m_state->accessibilityProblem)
         return L(*m_state->accessibilityProblem);
-    if (!m_state->shortcutWorks)
-        return m_state->shortcutNote;
-    if (!m_state->voiceKeyWorks && m_settings->dictationEnabled)
-        return L("Dictation unavailable — grant Accessibility to Quorvane");
-    return std::nullopt;
+    return m_state->shortcutWorks ? std::nullopt : m_state->shortcutNote;
 }
 
 QString StatusWiring::dictationWords() const

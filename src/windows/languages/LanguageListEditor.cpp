@@ -43,9 +43,11 @@ QWidget* framed(ListTable* table, Style style)
     return frame;
 }
 
-QPushButton* button(Style style, const QString& sign)
+QPushButton* button(Style style, const QString& sign, const QString& name)
 {
-    return style == Style::Settings ? static_cast<QPushButton*>(Form::smallButton(sign)) : new BrandButton({}, false);
+    if (style == Style::Settings)
+        return Form::smallButton(sign, name);
+    return new BrandButton(name, false);
 }
 
 // In the interface language of now, which may be newer than the catalogue.
@@ -77,11 +79,13 @@ LanguageListEditor::LanguageListEditor(Style style)
     : m_style(style)
     , m_table(makeTable(style))
     , m_listView(framed(m_table, style))
-    , m_add(button(style, "+"))
-    , m_remove(button(style, "–"))
+    , m_add(button(style, "+", L("Add a language…")))
+    , m_remove(button(style, "–", L("Remove")))
     , m_buttons(Form::line({ m_add, m_remove, nullptr }, style == Style::Settings ? 6 : 10))
     , m_note(new YieldingLabel({}, { .size = 11 }, SystemColor::kSecondaryLabel))
 {
+    m_table->setAccessibleName(L("Your languages"));
+    m_table->setAccessibleDescription(L("Alt+Up and Alt+Down move the selected language."));
     m_table->makeCell = [this](int row, int column) { return cell(row, column); };
     m_table->onSelect = m_lifetime.guard([this] { updateRemoveButton(); });
     m_table->onMove = [this](int row, int gap) { move(row, gap); };
@@ -100,7 +104,7 @@ LanguageListEditor::LanguageListEditor(Style style)
         if (state == Qt::ApplicationActive && m_table->isVisible())
             VoiceCatalog::shared().refresh();     // the user may have installed voices meanwhile
     });
-    relocalize();
+    updateRemoveButton();
 }
 
 LanguageListEditor::~LanguageListEditor()
@@ -151,22 +155,6 @@ void LanguageListEditor::refreshCapabilities(std::function<void()> done)
                 platform::onMain([] { VoiceCatalog::shared().refresh(); });
         });
     }));
-}
-
-void LanguageListEditor::relocalize()
-{
-    for (const auto& [button, name] : { std::pair(m_add, L("Add a language…")), std::pair(m_remove, L("Remove")) }) {
-        button->setAccessibleName(name);
-        if (m_style == Style::Settings)
-            button->setToolTip(name);
-        else
-            button->setText(name);
-    }
-    m_table->setColumns(columns(m_style));
-    m_table->setAccessibleName(L("Your languages"));
-    m_table->setAccessibleDescription(L("Alt+Up and Alt+Down move the selected language."));
-    m_note->clear();
-    reload();
 }
 
 // Rows

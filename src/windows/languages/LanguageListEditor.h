@@ -17,7 +17,7 @@
 class QPushButton;
 
 // Shows and edits the user's languages; the first one is primary. It never touches the settings: its host gives it the
-// list, and hears of each edit.
+// list, and hears of each edit. It speaks the language in which it was made.
 class LanguageListEditor {
 public:
     enum class Style {
@@ -31,8 +31,7 @@ public:
 
     std::function<void(const Languages&)> onChange;     // by the user only
 
-    // For the host to place. They must live as long as the editor is used: a host that deletes the page they lie on
-    // takes them out first. Those that still exist end with the editor.
+    // For the host to place. They must live as long as the editor is used; those that still exist end with the editor.
     QWidget* listView() const { return m_listView; }
     QWidget* buttons() const { return m_buttons; }
     Label* note() const { return m_note; }
@@ -43,7 +42,6 @@ public:
     // Looks for voices anew, starting the speech engine when it did not answer. For when the list is shown.
     void refreshCapabilities(std::function<void()> done = {});
 
-    void relocalize();
     void stopPreview() { m_preview.stop(); }
 
     // What the controls do.

@@ -33,11 +33,15 @@ Status readingEngine()
 
 Status dictationModel()
 {
-    if (!WhisperModel::isInstalled())
-        return { L("Not installed"), L("Not installed — run first-time setup"), true };
-    if (Supervisor::shared().whisper().isWarm())
-        return { L("Ready"), L("Loaded (warm)") };
-    return { L("Idle"), L("Installed — loads on your first dictation") };
+    if (WhisperModel::isInstalled()) {
+        return Supervisor::shared().whisper().isWarm()
+            ? Status { L("Ready"), L("Loaded (warm)") }
+            : Status { L("Idle"), L("Installed — loads on your first dictation") };
+    }
+    if (WhisperModel::isDownloading())
+        return { L("Getting dictation ready… %d%%", WhisperModel::downloadPercent()) };
+    return { L("Not installed"), WhisperModel::downloadFailure().value_or(L("Not installed — run first-time setup")),
+        true };
 }
 
 }
@@ -46,7 +50,7 @@ PermissionsPane::PermissionsPane()
     : m_accessibility(new Label({}))
     , m_accessibilityProblem(Form::note({}))
     , m_microphone(new Label({}))
-    , m_soundSettings(Form::smallButton(L("Open System Settings…")))
+    , m_soundSettings(Form::smallButton(L("Sound Settings…")))
     , m_readingEngine(new Label({}))
     , m_dictationModel(new Label({}))
 {

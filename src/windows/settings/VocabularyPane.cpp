@@ -97,9 +97,17 @@ void VocabularyPane::endEditing()
         reload();
 }
 
+// An input method hands over what it still holds when the field loses the keyboard: that must happen while the field's
+// row is where it was.
+void VocabularyPane::leaveField()
+{
+    m_table->setFocus();
+    commit();
+}
+
 void VocabularyPane::add()
 {
-    commit();
+    leaveField();
     const int row = int(m_rows.size());
     m_rows.emplace_back();
     reload();
@@ -110,6 +118,7 @@ void VocabularyPane::add()
 
 void VocabularyPane::removeSelected()
 {
+    leaveField();
     const std::optional<int> row = m_table->selectedRow();
     if (!row)
         return;

@@ -20,6 +20,7 @@ private:
     void show(const std::vector<VocabEntry>& entries);
     void reload();
     void commit();
+    void leaveField();
     void add();
     void removeSelected();
 

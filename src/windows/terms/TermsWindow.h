@@ -4,6 +4,8 @@
 
 #include "panel/window/AppWindow.h"
 
+class BrandButton;
+
 // Shows the terms and asks for the user's word. "Quit" closes it, like its close button.
 class TermsWindow final : public AppWindow {
 public:
@@ -13,4 +15,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    BrandButton* const m_agree;
 };

@@ -24,7 +24,7 @@ AppWindow* makeCard(const QString& sentence)
 
     auto* card = new AppWindow;
     card->setAttribute(Qt::WA_DeleteOnClose);
-    card->setWindowTitle(L("Accessibility permission missing"));
+    card->setWindowTitle("Quorvane");
     card->setTitleShown(false);
     card->setResizable(false);
     card->setLevel(AppWindow::Level::Floating);
@@ -50,12 +50,6 @@ void AccessibilityHelper::show()
     if (!panel())
         m_panel = makeCard(L(*problem));
     m_panel->orderFront(true);
-}
-
-void AccessibilityHelper::close()
-{
-    if (m_panel)
-        m_panel->performClose();
 }
 
 AppWindow* AccessibilityHelper::panel() const

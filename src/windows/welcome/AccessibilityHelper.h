@@ -9,9 +9,8 @@ class AccessibilityHelper {
 public:
     static AccessibilityHelper& shared();
 
-    // With trust there is nothing to tell, and no card. Its owner closes it when trust comes.
+    // With trust there is nothing to tell, and no card.
     void show();
-    void close();
 
     AppWindow* panel() const;     // none while no card is shown
 

@@ -92,6 +92,7 @@ void ChoiceTile::setTitle(const QString& title)
 void ChoiceTile::setSubtitle(const QString& subtitle)
 {
     m_subtitle->setText(subtitle);
+    describe();
 }
 
 QString ChoiceTile::subtitle() const
@@ -109,11 +110,20 @@ void ChoiceTile::setProgress(const std::optional<double>& fraction, const std::o
 {
     m_subtitle->setVisible(!fraction);
     m_barRow->setVisible(fraction.has_value());
-    if (!fraction)
-        return;
-    const int percent = WelcomeViews::percent(*fraction);
-    m_bar->setValue(percent);
-    m_barDetail->setText(QString::number(percent) + '%' + (eta ? " · " + *eta : QString()));
+    if (fraction) {
+        const int percent = WelcomeViews::percent(*fraction);
+        m_bar->setValue(percent);
+        m_barDetail->setText(QString::number(percent) + '%' + (eta ? " · " + *eta : QString()));
+    }
+    describe();
+}
+
+// A screen reader does not look inside a button.
+void ChoiceTile::describe()
+{
+    const QString shown = (m_subtitle->isHidden() ? m_barDetail : m_subtitle)->text();
+    if (shown != accessibleDescription())
+        setAccessibleDescription(shown);
 }
 
 void ChoiceTile::changeEvent(QEvent* event)

@@ -26,6 +26,8 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    void describe();
+
     const bool m_prominent;
     bool m_selected = false;
     Label* m_title;

@@ -91,6 +91,7 @@ QWidget* ReadPage::sampleView(const QString& sample)
 
     auto* text = new QTextEdit;
     text->setReadOnly(true);
+    text->setAccessibleName(L("Hear it read"));
     text->setFrameShape(QFrame::NoFrame);
     text->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     text->setContextMenuPolicy(Qt::NoContextMenu);

@@ -1,11 +1,10 @@
 #include "windows/welcome/WelcomeWindow.h"
 
-#include <QKeyEvent>
-
 #include "foundation/Tell.h"
 #include "panel/controls/BrandButton.h"
 #include "panel/controls/LinkButton.h"
 #include "panel/look/AppIcon.h"
+#include "panel/window/ReturnKey.h"
 #include "panel/window/WindowPicture.h"
 #include "platform/tasks/MainLoop.h"
 #include "windows/welcome/DictatePage.h"
@@ -185,12 +184,10 @@ void WelcomeWindow::fitPage()
         center(QSizeF(kSize.width(), needed));
 }
 
+// Next is not shown on the setup page, but leads on from there as well once the page is complete.
 void WelcomeWindow::keyPressEvent(QKeyEvent* event)
 {
-    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isReturn && !event->isAutoRepeat() && m_next->isVisible())
-        m_next->click();
-    else
+    if (!pressButtonOnReturn(*event, *this, *m_next))
         AppWindow::keyPressEvent(event);
 }
 
