@@ -14,6 +14,7 @@
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"
+#include "selfcheck/support/TestHome.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -91,7 +92,7 @@ int enginesStarted()
 // With the dictation model of the test home.
 void Suites::engineStates()
 {
-    if (!kTestHome)
+    if (!TestHome::isThereWithoutEngine())
         return;
     Supervisor& supervisor = Supervisor::shared();
     QStringList told;
@@ -116,7 +117,7 @@ void Suites::engineStates()
 // The real engine, in a test home where it counts as installed.
 void Suites::engineProcess()
 {
-    if (!kTestHome || !TTSClient::isInstalled() || TTSClient::isUp())
+    if (!TestHome::isThereWithoutEngine())
         return;
     const int before = enginesStarted();
     const int succeeded = startFromManyThreads(8);

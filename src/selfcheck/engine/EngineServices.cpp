@@ -14,6 +14,7 @@
 #include "selfcheck/support/Await.h"
 #include "selfcheck/support/FakeEngine.h"
 #include "selfcheck/support/OpenSettings.h"
+#include "selfcheck/support/TestHome.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -199,7 +200,7 @@ void quickChoices(FakeEngine& engine)
 // In a test home, in the place of the real engine.
 void Suites::engineServices()
 {
-    if (!kTestHome || TTSClient::isUp())
+    if (!TestHome::isThereWithoutEngine())
         return;
     const std::optional<QJsonArray> saved = LanguageList::cached();
     {

@@ -11,6 +11,7 @@
 #include "selfcheck/support/Await.h"
 #include "selfcheck/support/FakeEngine.h"
 #include "selfcheck/support/RecordedReading.h"
+#include "selfcheck/support/TestHome.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -139,7 +140,7 @@ void Suites::readerTroubles()
     jumpsWhileRendering();
     stoppedSample();
     sampleAskedTwice();
-    if (!kTestHome || TTSClient::isUp())
+    if (!TestHome::isThereWithoutEngine())
         return;
     FakeEngine engine;
     engine.answer = [](const QString&) { return FakeEngine::Reply { 404, {} }; };

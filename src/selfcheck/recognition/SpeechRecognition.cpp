@@ -10,6 +10,7 @@
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"
+#include "selfcheck/support/TestHome.h"
 #include "selfcheck/support/UnitTests.h"
 
 using UnitTests::check;
@@ -129,7 +130,7 @@ void refusesShortSound(WhisperEngine& engine, std::span<const float> samples)
 // With the speech model of the test home.
 void Suites::speechRecognition()
 {
-    if (!kTestHome)
+    if (!TestHome::isThere())
         return;
     const std::optional<AudioRun> said = say(kText);
     const std::optional<QString> file = said ? RunSynthesizer::writeWAV(said->sound) : std::nullopt;
