@@ -174,7 +174,8 @@ bool DictationController::dropTake()
     m_recorder.stop();
     m_refusal.reset();
     m_watch.reset();
-    m_live.cancel();
+    if (const LiveTakes::Session session = m_live.release())
+        takeLiveTextBack(session);
     m_monitor.takeActive = false;
     if (!std::exchange(m_take, nullptr))
         return false;
@@ -219,8 +220,11 @@ void DictationController::redo(const QString& language, const std::optional<Reta
 {
     if (!m_retained || isBusy())
         return;
-    settle(std::make_shared<Take>(Take { .prefs = prefs(),
-        .samples = m_retained->samples,
-        .released = TakeClock::now(),
-        .redo = Take::Redo { language, m_retained->text, takesBack } }));
+    Take::Redo again { language, m_retained->text, takesBack };
+    if (takesBack) {
+        again.eraser = std::make_shared<LiveTyper>(takesBack->spot.pid, simulatedField);
+        m_live.watch(again.eraser);
+    }
+    settle(std::make_shared<Take>(
+        Take { .prefs = prefs(), .samples = m_retained->samples, .released = TakeClock::now(), .redo = again }));
 }

@@ -56,12 +56,6 @@ public:
     void land(const QString& text, LiveSession::Outcome outcome, const std::optional<RetainedTake::Landed>& paste,
         const std::optional<QString>& replacing, bool trusted, platform::Clipboard& clipboard);
 
-    struct Landing {
-        bool paste = false;
-        bool operator==(const Landing&) const = default;
-    };
-    static Landing landing(LiveSession::Outcome outcome) { return { outcome == LiveSession::Outcome::NothingTyped }; }
-
     // A key that also reads loads no model for someone who never dictates.
     static bool prewarmsAtPress(const Prefs& prefs) { return prefs.separateShortcuts || prefs.triedDictation; }
 

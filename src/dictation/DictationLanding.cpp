@@ -45,9 +45,11 @@ void DictationController::settleFirst()
     take->stall = testDecodeStall;
     const auto done = m_lifetime.guard([this, take](const Settled& result) {
         if (take->live) {
-            m_live.ended(take->live);
+            m_live.ended(take->live->typer());
             tell(onOutcome, result.outcome);
         }
+        if (take->redo && take->redo->eraser)
+            m_live.ended(*take->redo->eraser);
         if (result.failure)
             reportTrouble(*result.failure);
         else

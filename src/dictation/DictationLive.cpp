@@ -54,11 +54,14 @@ void DictationController::followLanguages(LiveSession& session)
     };
 }
 
-// Of a take that is not worth a decode.
+// Of a take that is cancelled, or not worth a decode.
 void DictationController::takeLiveTextBack(const LiveTakes::Session& session)
 {
+    session->cancel();
     const auto done = m_lifetime.guard([this, session](LiveSession::Outcome outcome) {
-        m_live.ended(session);
+        m_live.ended(session->typer());
+        if (m_settling.empty())
+            m_live.allLanded();
         tell(onOutcome, outcome);
     });
     m_queue.async(

@@ -56,10 +56,8 @@ FieldReplacement fieldReplacement(
         return append("focus moved to another field");
     if (!read)
         return append("unreadable");
-
-    // Backspace works at the caret; terminals say 0 wherever it is.
-    const std::optional<int> end = LiveTyper::typedEnd(read->value, read->caret, read->selected, old);
-    if (!end || read->selected > 0 || (read->caret.value_or(0) > 0 && read->caret != end))
+    const std::optional<int> end = LiveTyper::erasableEnd(*read, old);
+    if (!end)
         return append("text differs");
     return { FieldReplacement::Replace,
         beforeTake(QStringView(read->value).left(*end), platform::unicode::characterCount(old)) };

@@ -46,6 +46,7 @@ struct Take {
         QString language;
         QString oldText;
         std::optional<RetainedTake::Landed> takesBack;     // what is to leave the field
+        std::shared_ptr<LiveTyper> eraser = {};     // of that
     };
 
     Prefs prefs;

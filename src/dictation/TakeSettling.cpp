@@ -47,8 +47,9 @@ std::optional<AXField::Read> wholeField(const TakeTarget& target, const Insertio
 }
 
 // Asked only now, so that a key or a click during the decode counts.
-Landed inPlaceOf(const Landed& old, const QString& text, const TakeTarget& target)
+Landed inPlaceOf(const Take::Redo& redo, const QString& text, const TakeTarget& target)
 {
+    const Landed& old = *redo.takesBack;
     const InsertionMemory::Spot spot = focusedSpot(target);
     const std::optional<AXField::Read> read = wholeField(target, spot);
     const quint64 epoch = target.memory->currentEpoch();
@@ -58,7 +59,7 @@ Landed inPlaceOf(const Landed& old, const QString& text, const TakeTarget& targe
         Log::write("dictation: redo appended — " + how.text);
         return atCaret(text, target);
     }
-    if (!LiveTyper(spot.pid, target.simulated).erase(int(platform::unicode::characterCount(old.text)))) {
+    if (!redo.eraser->erase(int(platform::unicode::characterCount(old.text)))) {
         Log::write("dictation: redo appended — the old text could not be erased");
         return atCaret(text, target);
     }
@@ -109,10 +110,9 @@ Settled settle(const Take& take)
     settled.failure = decode(take, settled);
     if (take.live)
         endLive(take, settled);
-    if (const QString& text = settled.decoded.text;
-        !text.isEmpty() && settled.outcome == LiveSession::Outcome::NothingTyped)
-        settled.paste = take.redo && take.redo->takesBack ? inPlaceOf(*take.redo->takesBack, text, take.target)
-                                                          : atCaret(text, take.target);
+    if (const QString& text = settled.decoded.text; !text.isEmpty() && landing(settled.outcome).paste)
+        settled.paste =
+            take.redo && take.redo->takesBack ? inPlaceOf(*take.redo, text, take.target) : atCaret(text, take.target);
     return settled;
 }
 
@@ -126,6 +126,11 @@ void recordContext(const Take& take, const Settled& settled)
             return std::holds_alternative<TakeDecoding::TakeText>(plain) ? std::get<TakeDecoding::TakeText>(plain).text
                                                                          : QString();
         });
+}
+
+Landing landing(LiveSession::Outcome outcome)
+{
+    return { .paste = outcome == LiveSession::Outcome::NothingTyped };
 }
 
 bool settlingWatchdogRearms(double elapsed, bool modelWarm)

@@ -25,6 +25,12 @@ Settled settle(const Take& take);
 // Writes what came of the take's context, if it had one, to the context log. Returns at once.
 void recordContext(const Take& take, const Settled& settled);
 
+// A take of which anything stands in the field is not pasted beside that.
+struct Landing {
+    bool paste = false;
+};
+Landing landing(LiveSession::Outcome outcome);
+
 // Whether a take is still shown as being worked on: only while its model loads is it waited for longer.
 inline constexpr double kWatchdog = 5;     // seconds between looks
 bool settlingWatchdogRearms(double elapsed, bool modelWarm);

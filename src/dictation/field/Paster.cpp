@@ -20,7 +20,8 @@ namespace {
 
 constexpr int64_t kV = 9;
 constexpr int64_t kInsert = 114;
-constexpr double kBorrowed = 0.5;     // seconds until the program in front has read the clipboard
+constexpr double kBorrowed = 0.5;     // seconds that a program gets to read the clipboard, once it has begun
+constexpr double kLongestLoan = 5;     // when none begins
 
 // What a clipboard held before a paste, until it is given back.
 struct Loan {
@@ -36,14 +37,17 @@ ClipboardContent usersContent(const Clipboard& clipboard)
     return last && last->changeCount == clipboard.changeCount() ? last->content : clipboard.content(kBorrowed);
 }
 
+// A busy program comes late for the text, and would paste what the user had copied in its place.
 void giveBackSoon(Clipboard& clipboard, const ClipboardContent& content)
 {
     const auto loan = std::make_shared<Loan>(Loan { content, clipboard.changeCount() });
     loans[&clipboard] = loan;
-    platform::onMainAfter(kBorrowed, [loan, clipboard = QPointer(&clipboard)] {
+    const auto giveBack = [loan, clipboard = QPointer(&clipboard)] {
         if (clipboard && clipboard->changeCount() == loan->changeCount)
             clipboard->setContent(loan->content);
-    });
+    };
+    clipboard.whenFetched([giveBack] { platform::onMainAfter(kBorrowed, giveBack); });
+    platform::onMainAfter(kLongestLoan, giveBack);
 }
 
 bool hasTerminalFocus(const platform::FrontWindow& window)

@@ -22,8 +22,8 @@ bool press(const Keys& keys);
 bool type(const QString& text);
 
 // False when the text could not be delivered: then it stays in the clipboard for the user to paste. Otherwise the
-// clipboard gets back what it held half a second later, unless `keepOnClipboard` or somebody else wrote to it meanwhile.
-// A clipboard that could not be given back whole is left alone, and the text is typed.
+// clipboard gets back what it held half a second after the text was fetched, unless `keepOnClipboard` or somebody else
+// wrote to it meanwhile. A clipboard that could not be given back whole is left alone, and the text is typed.
 bool paste(const QString& text, bool trusted, platform::Clipboard& clipboard = platform::Clipboard::general(),
     bool keepOnClipboard = false, const std::function<bool(const Keys&)>& postEvents = press,
     const std::function<bool(const QString&)>& typeText = type);

@@ -11,6 +11,7 @@ struct SimulatedField {
     std::optional<int> fieldCaret = {};
     bool unreadable = false;
     bool checksDelivery = false;     // it can be read back after each edit
+    QString behindCaret = {};     // what such a read finds after the text
     int dropDeletes = 0;     // so many Backspace keys will have no effect
 
     QString value() const { return fieldSuffix.value_or(text); }

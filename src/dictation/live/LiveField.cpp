@@ -141,7 +141,7 @@ public:
     {
         if (!m_field->checksDelivery)
             return std::nullopt;
-        return AXField::Read { m_field->text, int(m_field->text.size()), 0 };
+        return AXField::Read { m_field->text + m_field->behindCaret, int(m_field->text.size()), 0 };
     }
 
     bool type(const QString& chunk) override

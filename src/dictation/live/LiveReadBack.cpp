@@ -68,6 +68,13 @@ bool LiveTyper::fieldHoldsTyped(const QString& value, std::optional<int> caret, 
     return typedEnd(value, caret, selected, typed).has_value();
 }
 
+// Backspace works at the caret, or takes what is selected. Terminals say 0 wherever their caret is.
+std::optional<int> LiveTyper::erasableEnd(const AXField::Read& read, const QString& typed)
+{
+    const std::optional<int> end = typedEnd(read.value, read.caret, read.selected, typed);
+    return read.selected == 0 && (read.caret.value_or(0) == 0 || read.caret == end) ? end : std::nullopt;
+}
+
 bool LiveTyper::sameText(const QString& text, const QString& endsWith)
 {
     const QStringList all = plainCharacters(text), end = plainCharacters(endsWith);

@@ -8,33 +8,32 @@ void LiveTakes::begin(Session session, bool followsUnsettled)
 {
     m_recording = std::move(session);
     m_gate.renew();
-    if (m_recording && followsUnsettled)
+    if (m_recording && (followsUnsettled || !m_watched.empty()))
         m_recording->typer().gate();
 }
 
 LiveTakes::Session LiveTakes::release()
 {
-    if (!m_recording)
-        return nullptr;
-    m_recording->release();
-    m_released.push_back(m_recording);
-    m_activations = platform::observe(platform::kFrontWindowChanged, [this] {
-        if (activationFreezes(platform::frontWindow()))
-            freezeReleased("another app came forward after release");
-    });
+    if (m_recording) {
+        m_recording->release();
+        watch({ m_recording, &m_recording->typer() });
+    }
     return std::exchange(m_recording, nullptr);
 }
 
-void LiveTakes::cancel()
+void LiveTakes::watch(const std::shared_ptr<LiveTyper>& typer)
 {
-    if (const Session session = std::exchange(m_recording, nullptr))
-        session->cancel();
+    m_watched.push_back(typer);
+    m_activations = platform::observe(platform::kFrontWindowChanged, [this] {
+        if (activationFreezes(platform::frontWindow()))
+            freezeWatched("another app came forward after release");
+    });
 }
 
-void LiveTakes::ended(const Session& session)
+void LiveTakes::ended(const LiveTyper& typer)
 {
-    std::erase(m_released, session);
-    if (m_released.empty())
+    std::erase_if(m_watched, [&typer](const auto& watched) { return watched.get() == &typer; });
+    if (m_watched.empty())
         m_activations.reset();
 }
 
@@ -42,7 +41,7 @@ void LiveTakes::ended(const Session& session)
 void LiveTakes::allLanded()
 {
     constexpr double kUntilPasted = 0.3;
-    if (m_recording)
+    if (m_recording && m_watched.empty())
         platform::onMainAfter(kUntilPasted, m_gate.guard([this] {
             if (m_recording)
                 m_recording->typer().ungate();
@@ -55,19 +54,19 @@ void LiveTakes::userTyped(int64_t keyCode)
         return userEscaped();
     if (m_recording)
         m_recording->typer().freeze("the user typed");
-    freezeReleased("the user typed after release");
+    freezeWatched("the user typed after release");
 }
 
 void LiveTakes::userEscaped()
 {
-    freezeReleased("the user pressed Esc after release");
+    freezeWatched("the user pressed Esc after release");
 }
 
 void LiveTakes::userClicked()
 {
     if (m_recording)
         m_recording->typer().freeze("the user clicked");
-    freezeReleased("the user clicked after release");
+    freezeWatched("the user clicked after release");
 }
 
 bool LiveTakes::activationFreezes(const std::optional<platform::FrontWindow>& window)
@@ -75,8 +74,8 @@ bool LiveTakes::activationFreezes(const std::optional<platform::FrontWindow>& wi
     return window && window->process != getpid();
 }
 
-void LiveTakes::freezeReleased(const QString& reason)
+void LiveTakes::freezeWatched(const QString& reason)
 {
-    for (const Session& session : m_released)
-        session->typer().freeze(reason);
+    for (const auto& typer : m_watched)
+        typer->freeze(reason);
 }

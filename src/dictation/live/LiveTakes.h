@@ -7,19 +7,19 @@
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/Notifications.h"
 
-// The takes that have live text in a field: the one that is recorded, and those that wait for their correction. As soon
-// as the user does anything else none of them presses another key. Main thread only.
+// All that may press keys in a field: the take that is recorded, and the typers that still have an earlier one to correct
+// or to erase. As soon as the user does anything else none of them presses another key. Main thread only.
 class LiveTakes {
 public:
     using Session = std::shared_ptr<LiveSession>;
 
-    // The session may be none. One that follows an unsettled take types nothing until `allLanded`.
+    // The session may be none. One that follows an unsettled take, or a watched typer, types nothing until `allLanded`.
     void begin(Session session, bool followsUnsettled);
     LiveSession* recording() const { return m_recording.get(); }
 
-    Session release();
-    void cancel();
-    void ended(const Session& session);
+    Session release();     // its typer is watched from now on
+    void watch(const std::shared_ptr<LiveTyper>& typer);
+    void ended(const LiveTyper& typer);
     void allLanded();
 
     void userTyped(int64_t keyCode);
@@ -29,10 +29,10 @@ public:
     static bool activationFreezes(const std::optional<platform::FrontWindow>& window);
 
 private:
-    void freezeReleased(const QString& reason);
+    void freezeWatched(const QString& reason);
 
     Session m_recording;
-    std::vector<Session> m_released;
-    platform::Observation m_activations;     // while there are released ones
+    std::vector<std::shared_ptr<LiveTyper>> m_watched;
+    platform::Observation m_activations;     // while any is watched
     platform::Lifetime m_gate;
 };

@@ -29,7 +29,6 @@ struct LiveTyper::Work {
     void readSpacing(bool atPress);
     QString lead(const QString& text);
     bool hasFocus();
-    bool isUnchanged();
 
     const std::shared_ptr<Sink> sink;
     const std::shared_ptr<InsertionMemory> memory;
@@ -75,7 +74,7 @@ LiveTyper::Correction LiveTyper::Work::correct(const QString& finalText)
 {
     isSealed = true;
     const quint64 epoch = memory->currentEpoch();
-    if (typed.frozenBecause() || !hasFocus() || !isUnchanged())
+    if (typed.frozenBecause() || !hasFocus() || !typed.isUnchanged())
         return Correction::Skipped;
     const QString space = lead(typeable(finalText));
     if (source)
@@ -102,7 +101,7 @@ void LiveTyper::Work::eraseAll()
     if (typed.frozenBecause() || count == 0)
         return;
     field->awaitKeys();     // the Escape that cancelled the take may also close its window
-    if (!hasFocus() || !isUnchanged())
+    if (!hasFocus() || !typed.isUnchanged())
         return;
     memory->forget();
     if (typed.perform({ Delete { count } }).done)
@@ -135,13 +134,6 @@ QString LiveTyper::Work::lead(const QString& text)
 bool LiveTyper::Work::hasFocus()
 {
     return !typed.freezeOn(field->windowMoved()) && !typed.freezeOn(field->focusMoved());
-}
-
-bool LiveTyper::Work::isUnchanged()
-{
-    const std::optional<AXField::Read> read = field->readBeforeCorrection();
-    const bool isThere = !read || fieldHoldsTyped(read->value, read->caret, read->selected, typed.text());
-    return !typed.freezeOn(isThere ? LiveField::Objection() : "field changed under the live text");
 }
 
 template <typename Task> void LiveTyper::later(Task task)

@@ -94,6 +94,7 @@ public:
     static std::optional<int> typedEnd(
         const QString& value, std::optional<int> caret, int selected, const QString& typed);
     static bool fieldHoldsTyped(const QString& value, std::optional<int> caret, int selected, const QString& typed);
+    static std::optional<int> erasableEnd(const AXField::Read& read, const QString& typed);     // only at the caret
     static bool sameText(const QString& text, const QString& endsWith);
 
 private:

@@ -10,10 +10,16 @@ using Insert = LiveTyper::Insert;
 namespace {
 
 constexpr int kMostRewrites = 2;
+constexpr auto kChanged = "field changed under the live text";
 
 qsizetype codePoints(const QString& text)
 {
     return text.toUcs4().size();
+}
+
+qsizetype behindCaret(const AXField::Read& read)
+{
+    return read.caret ? read.value.size() - *read.caret : 0;
 }
 
 }
@@ -27,6 +33,8 @@ TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
         m_anchor = LiveTyper::anchor(m_field.readBack());
 
     Performed performed;
+    if (removal && readsBack && !mayErase(removal->count))
+        return performed;
     for (const LiveTyper::Op& op : ops) {
         const QString before = m_text;
         const int posted = post(op);
@@ -42,6 +50,13 @@ TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
     }
     performed.done = true;
     return performed;
+}
+
+bool TypedText::isUnchanged()
+{
+    const std::optional<AXField::Read> read = m_field.readBeforeCorrection();
+    const bool isThere = !read || m_text.isEmpty() || LiveTyper::erasableEnd(*read, m_text);
+    return !freezeOn(isThere ? LiveField::Objection() : kChanged);
 }
 
 bool TypedText::freezeOn(const LiveField::Objection& objection)
@@ -86,6 +101,18 @@ bool TypedText::mayPress()
     return !freezeOn(m_field.awaitListeners() ? LiveField::Objection() : "the user typed") && !isStopped();
 }
 
+// Without any key or click a program may move its caret, or shorten what was typed.
+bool TypedText::mayErase(int characters)
+{
+    const auto areOwn = [&] {
+        const std::optional<AXField::Read> read = m_field.readBack();
+        if (!read || !m_anchor)
+            return !read || LiveTyper::erasableEnd(*read, m_text);
+        return characterCount(owned(*read).value_or(QString())) >= characters;
+    };
+    return m_showsKeys != true || !freezeOn(eventually(areOwn) ? LiveField::Objection() : kChanged);
+}
+
 // Whether typing may go on after the edit that made the text of `before`.
 bool TypedText::hasLanded(const QString& before)
 {
@@ -125,6 +152,7 @@ bool TypedText::showsText()
         m_anchor.reset();     // the keys are there, and the anchor was wrong from the start
     }
     m_showsKeys = true;
+    m_following = behindCaret(*read);
     return true;
 }
 
@@ -168,7 +196,13 @@ bool TypedText::eraseRemains(const QString& kept, const QString& erased)
 std::optional<QString> TypedText::owned()
 {
     const std::optional<AXField::Read> read = m_anchor ? m_field.readBack() : std::nullopt;
-    return read ? LiveTyper::owned(*read, *m_anchor) : std::nullopt;
+    return read ? owned(*read) : std::nullopt;
+}
+
+// A caret that has moved on has passed over text that is not the take's.
+std::optional<QString> TypedText::owned(const AXField::Read& read) const
+{
+    return behindCaret(read) >= m_following ? LiveTyper::owned(read, *m_anchor) : std::nullopt;
 }
 
 bool TypedText::owns(const QString& text)

@@ -23,6 +23,9 @@ public:
 
     Performed perform(const LiveTyper::Ops& ops);
 
+    // Whether all of the text still stands before the caret, for all that the field tells. Freezes otherwise.
+    bool isUnchanged();
+
     // No more than one key follows.
     void stop() { m_isStopped = true; }
     bool isStopped() const { return m_isStopped; }
@@ -37,12 +40,14 @@ public:
 private:
     int post(const LiveTyper::Op& op);
     bool mayPress();
+    bool mayErase(int characters);
     bool hasLanded(const QString& before);
     bool showsText();
     bool catchUp();
     bool rewrite();
     bool eraseRemains(const QString& kept, const QString& erased);
     std::optional<QString> owned();
+    std::optional<QString> owned(const AXField::Read& read) const;
     bool owns(const QString& text);
     bool eventually(const std::function<bool()>& isShown);
 
@@ -54,5 +59,6 @@ private:
     bool m_frozeAfterRelease = false;
     std::optional<bool> m_showsKeys;     // whether what is read of this field follows the keys; none until known
     std::optional<LiveTyper::Anchor> m_anchor;
+    qsizetype m_following = 0;     // units behind the caret when the field last showed the text
     int m_rewrites = 0;
 };

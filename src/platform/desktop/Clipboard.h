@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -33,6 +34,9 @@ public:
     virtual ClipboardContent content(double seconds = 0.2) const;
     virtual void setContent(const ClipboardContent& content);
     void setText(const QString& text);
+
+    // Runs the task once a program has fetched what this one wrote last: maybe at once, maybe never.
+    virtual void whenFetched(std::function<void()> task) { task(); }
 
     // Rises whenever anybody writes to the clipboard.
     virtual int64_t changeCount() const;

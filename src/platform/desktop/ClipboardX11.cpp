@@ -10,9 +10,11 @@
 #include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QPointer>
 #include <private/qtx11extras_p.h>
 
 #include "platform/desktop/X11.h"
+#include "platform/tasks/MainLoop.h"
 
 #include <X11/Xatom.h>
 #include <X11/extensions/Xfixes.h>
@@ -160,6 +162,31 @@ Display* connection()
     return own;
 }
 
+// What this program has written. Nothing of it leaves the program until somebody asks.
+class Offer : public QMimeData {
+public:
+    void whenFetched(std::function<void()> task)
+    {
+        if (m_isFetched)
+            task();
+        else
+            m_onFetched = std::move(task);
+    }
+
+protected:
+    QVariant retrieveData(const QString& format, QMetaType type) const override
+    {
+        m_isFetched = true;
+        if (const auto task = std::exchange(m_onFetched, nullptr))
+            onMain(task);
+        return QMimeData::retrieveData(format, type);
+    }
+
+private:
+    mutable bool m_isFetched = false;
+    mutable std::function<void()> m_onFetched;
+};
+
 class ClipboardX11 : public Clipboard {
 public:
     explicit ClipboardX11(QClipboard::Mode mode);
@@ -167,6 +194,7 @@ public:
     std::optional<QString> text(double seconds) const override;
     ClipboardContent content(double seconds) const override;
     void setContent(const ClipboardContent& content) override;
+    void whenFetched(std::function<void()> task) override;
     int64_t changeCount() const override;
 
     std::optional<uint32_t> writtenAt(double seconds) const;     // by the server's clock
@@ -184,6 +212,7 @@ private:
     const QClipboard::Mode m_mode;
     const Atom m_selection = m_mode == QClipboard::Selection ? XA_PRIMARY : x11::atom("CLIPBOARD");
     int m_changed = 0;
+    QPointer<Offer> m_offer;     // Qt owns it
 };
 
 ClipboardX11::ClipboardX11(QClipboard::Mode mode)
@@ -220,10 +249,16 @@ void ClipboardX11::setContent(const ClipboardContent& content)
     QX11Info::setAppTime(QX11Info::getTimestamp());
     if (content.formats.empty())
         return QGuiApplication::clipboard()->clear(m_mode);
-    auto* const data = new QMimeData;
+    m_offer = new Offer;
     for (const auto& [format, bytes] : content.formats)
-        data->setData(format, bytes);
-    QGuiApplication::clipboard()->setMimeData(data, m_mode);
+        m_offer->setData(format, bytes);
+    QGuiApplication::clipboard()->setMimeData(m_offer, m_mode);
+}
+
+void ClipboardX11::whenFetched(std::function<void()> task)
+{
+    if (m_offer)
+        m_offer->whenFetched(std::move(task));
 }
 
 const ClipboardX11::Changes& ClipboardX11::changes() const

@@ -134,6 +134,7 @@ void KeyEventsX11::start()
     int event = 0, error = 0, major = 2, minor = 2;
     const bool hasInput = XQueryExtension(m_display, "XInputExtension", &m_inputExtension, &event, &error)
         && XIQueryVersion(m_display, &major, &minor) == Success && std::pair(major, minor) >= std::pair(2, 1);
+    const bool hasTouches = std::pair(major, minor) >= std::pair(2, 2);
     if (!hasInput || !XTestQueryExtension(m_display, &event, &error, &major, &minor))
         return;
 
@@ -142,6 +143,8 @@ void KeyEventsX11::start()
     unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
     for (const int type : { XI_RawKeyPress, XI_RawKeyRelease, XI_RawButtonPress })
         XISetMask(bits, type);
+    if (hasTouches)
+        XISetMask(bits, XI_RawTouchBegin);
     XIEventMask mask { XIAllMasterDevices, sizeof bits, bits };
     XISelectEvents(m_display, DefaultRootWindow(m_display), &mask, 1);
 
@@ -199,11 +202,12 @@ void KeyEventsX11::catchUp()
     readEvents();
 }
 
+// A finger on the screen moves the caret as a click does; the wheel does not.
 void KeyEventsX11::rawEvent(const XIRawEvent& event)
 {
-    if (event.evtype != XI_RawButtonPress)
+    if (event.evtype == XI_RawKeyPress || event.evtype == XI_RawKeyRelease)
         keyMoved(event.detail, event.evtype == XI_RawKeyPress, event.serial);
-    else if (event.detail <= Button3)
+    else if (event.evtype == XI_RawTouchBegin || event.detail <= Button3)
         tellListeners({ .type = KeyEvent::Type::LeftMouseDown, .flags = heldFlags(), .characters = {} });
 }
 

@@ -57,6 +57,35 @@ void droppedBackspaces()
     check("an erase that failed does not count as done", kept.typer.hasTyped());
 }
 
+// What a program does by itself: no key or click tells of it.
+void foreignTextStays()
+{
+    const QString closing = "\nBest regards";
+    const auto caretMovesOn = [&closing](TypedField& field) -> TypedField& {
+        field.sink->behindCaret = closing;
+        field.types("hello");
+        field.sink->text += std::exchange(field.sink->behindCaret, {});
+        return field;
+    };
+    const LiveTyper::Sink letter { .text = kGreeting, .checksDelivery = true };
+    TypedField revised(letter), continued(letter), shortened(letter), rewritten(letter), unchecked;
+    caretMovesOn(revised).types("help").check(
+        "no Backspace follows a caret that has moved", kGreeting + "hello" + closing);
+    caretMovesOn(continued)
+        .types("hello you")
+        .check("nor does a rewrite take what the caret has passed", kGreeting + "hello" + closing + " you");
+
+    shortened.types("so...").sink->text.replace("...", "…");
+    shortened.types("").check(
+        "a take that the program has shortened is not erased beyond its beginning", kGreeting + "so…");
+    rewritten.types("i went to teh").sink->text.replace("teh", "the");
+    rewritten.types("i went to them").check("one that it has only corrected goes on", kGreeting + "i went to them");
+
+    unchecked.types(kLive).sink->fieldCaret = 6;
+    unchecked.check(
+        "a text at the field's end is not corrected from a caret elsewhere", kLive, !unchecked.corrects(kFinal));
+}
+
 void ownership()
 {
     const AXField::Read read { kGreeting + "이거You gonn\nBest", 20, 0 };
@@ -175,6 +204,7 @@ void Suites::liveSettling()
 {
     editsArePlanned();
     droppedBackspaces();
+    foreignTextStays();
     ownership();
     languageHolds();
     fieldChecks();

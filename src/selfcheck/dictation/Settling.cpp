@@ -47,6 +47,13 @@ void warming()
     check("a shared key's press warms nothing for someone who has never dictated", !warms(false, false));
 }
 
+void pasting()
+{
+    check("leaving the live text pastes nothing and posts no banner", !TakeSettling::landing(Outcome::LeftLive).paste);
+    check(
+        "typing that stopped mid-take pastes nothing and posts nothing", !TakeSettling::landing(Outcome::Frozen).paste);
+}
+
 // A clipboard of its own, so that the user's is never touched.
 void landing()
 {
@@ -91,5 +98,6 @@ void Suites::settling()
     settledLine();
     watchdog();
     warming();
+    pasting();
     landing();
 }
