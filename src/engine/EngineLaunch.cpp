@@ -16,6 +16,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
+#include "foundation/SetupStatus.h"
 #include "foundation/Stopwatch.h"
 #include "foundation/Tell.h"
 #include "platform/system/LocalConnection.h"
@@ -33,8 +34,8 @@ using platform::ChildProcess;
 
 constexpr double kStartTimeout = 90;
 
-// How the setup script ends.
-enum SetupStatus { Done = 0, Failed = 1, NoNetwork = 3, NoSpace = 4, NoTool = 5 };
+using namespace SetupStatus;
+
 std::atomic<int> setupStatus = Done;
 
 // Runs one attempt at a time: who asks while one runs gets its result.

@@ -10,6 +10,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
+#include "foundation/SetupStatus.h"
 #include "foundation/Tell.h"
 #include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"
@@ -20,8 +21,7 @@ namespace WhisperModel {
 
 namespace {
 
-// How the script ends.
-enum Status { Done = 0, NoNetwork = 3, NoRoom = 4, NoCurl = 5, NotStarted = 127 };
+using namespace SetupStatus;
 
 struct Model {
     const char* filename;
@@ -75,7 +75,7 @@ void startNext()
         platform::ChildProcess::start("/bin/bash", { kFetchWhisperScript, kSupportDir, next->filename }, options);
     platform::inBackground([next, process = running->process] {
         constexpr double kForever = 1e9;
-        const int status = process ? process->waitForExit(kForever).value_or(NotStarted) : NotStarted;
+        const int status = process ? process->waitForExit(kForever).value_or(Failed) : Failed;
         platform::onMain([next, status] { ended(*next, status); });
     });
 }
@@ -124,9 +124,9 @@ std::optional<QString> downloadFailure(Size size)
         return std::nullopt;
     case NoNetwork:
         return L("Dictation's speech model could not be downloaded. Connect to the internet and start Quorvane again.");
-    case NoRoom:
+    case NoSpace:
         return L("There is no room for dictation's speech model. Free some disk space and start Quorvane again.");
-    case NoCurl:
+    case NoTool:
         return L("Dictation's speech model could not be downloaded. Install curl and start Quorvane again.");
     default:
         return L("Dictation's speech model could not be downloaded. Start Quorvane again to retry.");

@@ -20,7 +20,10 @@ DictationWiring::DictationWiring(LiveSettings& settings, LiveState& state, Panel
 {
     platform::microphone::prepare();
     connectTakes();
-    m_observations = { platform::observe(WhisperModel::kDownloadChanged, [this] { downloadChanged(); }) };
+    m_observations = {
+        platform::observe(WhisperModel::kDownloadChanged, [this] { downloadChanged(); }),
+        platform::observe(L10n::kLanguageChanged, [this] { showDownloadFailure(); }),
+    };
 }
 
 void DictationWiring::connectTakes()
@@ -37,7 +40,7 @@ void DictationWiring::connectTakes()
     m_controller.onError = [this](const QString& message) { failed(message); };
     m_controller.onTrouble = [this](const QString& message) { notify(message); };
     m_controller.onKeyTaken = [this](const KeyCombo& key) {
-        const QString message = L("%@ is used by the system. Choose another shortcut.", key.displayLabel());
+        const QString message = ShortcutNote { key }.text();
         failed(message);
         notify(message);
     };
@@ -201,15 +204,21 @@ void DictationWiring::cancelRead()
         m_panel.stopPanelReading();
 }
 
+// Or none, in place of whatever was told before.
+void DictationWiring::showDownloadFailure()
+{
+    if (m_settings->dictationEnabled)
+        m_state.set(&ProgramState::dictationFailure, WhisperModel::downloadFailure());
+}
+
 void DictationWiring::downloadChanged()
 {
     const bool isDownloading = WhisperModel::isDownloading();
-    const bool hasEnded = m_state->modelDownload && !isDownloading;
-    m_state.change([&](ProgramState& state) {
-        state.modelDownload = isDownloading ? std::optional(WhisperModel::downloadPercent()) : std::nullopt;
-        if (hasEnded && m_settings->dictationEnabled)
-            state.dictationFailure = WhisperModel::downloadFailure();
-    });
-    if (hasEnded)
+    const bool wasDownloading = m_state->modelDownload.has_value();
+    m_state.set(
+        &ProgramState::modelDownload, isDownloading ? std::optional(WhisperModel::downloadPercent()) : std::nullopt);
+    if (isDownloading != wasDownloading)
+        showDownloadFailure();
+    if (wasDownloading && !isDownloading)
         platform::withdrawNotice();
 }

@@ -41,6 +41,7 @@ private:
     void showPhase();
     void read();
     void cancelRead();
+    void showDownloadFailure();
     void downloadChanged();
     void watchClipboard();
 

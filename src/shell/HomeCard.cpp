@@ -28,7 +28,7 @@ Header header(const Facts& facts, const Prefs& prefs)
     if (facts.program.needsMicrophone && prefs.dictationEnabled)
         return { Status::Attention, L("Almost ready") };     // and so has this
     if (!facts.program.shortcutWorks)
-        return { Status::Attention, L("Needs attention"), facts.program.shortcutNote };
+        return { Status::Attention, L("Needs attention"), facts.program.shortcutText() };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
         return { Status::Working, L("Setting up") };
     if (facts.program.modelDownload && prefs.dictationEnabled)
@@ -40,7 +40,7 @@ Header header(const Facts& facts, const Prefs& prefs)
             return { Status::Working, L("Getting ready"), facts.statusLine };
     if (facts.reading.isReady() && facts.dictationWarm)
         return { Status::Ready, L("Ready"), L("Both engines warm") };
-    return { Status::Ready, L("Ready"), facts.program.shortcutNote };
+    return { Status::Ready, L("Ready"), facts.program.shortcutText() };
 }
 
 }

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "panel/look/MenuBarIcon.h"
+#include "shell/ShortcutNote.h"
 #include "shell/Watched.h"
 #include "windows/updates/UpdateIndicator.h"
 
@@ -19,7 +20,7 @@ struct ProgramState {
 
     // ReadShortcut
     bool shortcutWorks = true;
-    std::optional<QString> shortcutNote;     // why the read shortcut is not what the user set
+    std::optional<ShortcutNote> shortcutNote;
 
     // ReadingFlow
     bool isReading = false;     // the panel's reading has not ended; it may be paused
@@ -42,6 +43,11 @@ struct ProgramState {
 
     // UpdateWiring
     UpdateIndicator update;
+
+    std::optional<QString> shortcutText() const
+    {
+        return shortcutNote ? std::optional(shortcutNote->text()) : std::nullopt;
+    }
 
     bool operator==(const ProgramState&) const = default;
 };

@@ -9,11 +9,6 @@
 
 namespace {
 
-QString usedBySystem(const KeyCombo& combo)
-{
-    return L("%@ is used by the system. Choose another shortcut.", combo.displayLabel());
-}
-
 std::optional<KeyCombo> firstFree()
 {
     const KeyCombo candidates[] = {
@@ -49,7 +44,7 @@ void ReadShortcut::rest(bool resting)
 {
     m_isResting = resting;
     if (!resting)
-        return report(m_hotkey.install() ? m_state->shortcutNote : usedBySystem(m_hotkey.combo()));
+        return report(m_hotkey.install() ? m_state->shortcutNote : ShortcutNote { m_hotkey.combo() });
     m_hotkey.uninstall();
     if (m_state->shortcutWorks)
         m_state.set(&ProgramState::shortcutNote, std::nullopt);     // it told of the attempt before this one
@@ -67,13 +62,12 @@ void ReadShortcut::install()
         isOursToChoose && SystemShortcuts::claims(wanted) ? firstFree() : std::nullopt;
     m_hotkey.setCombo(other.value_or(wanted));
     const bool works = m_hotkey.install();
-    if (works && other) {
-        m_settings.set(&Prefs::readShortcut, *other);
-        report(L(
-            "%1$@ is used by the system. Reading aloud now uses %2$@.", wanted.displayLabel(), other->displayLabel()));
-    } else {
-        report(works ? std::nullopt : std::optional(usedBySystem(wanted)));
-    }
+    if (!works)
+        return report(ShortcutNote { wanted });
+    if (!other)
+        return report({});
+    m_settings.set(&Prefs::readShortcut, *other);
+    report(ShortcutNote { wanted, other });
 }
 
 void ReadShortcut::settingChanged()
@@ -84,11 +78,11 @@ void ReadShortcut::settingChanged()
     if (m_isResting)
         m_hotkey.install();     // only by taking it can one learn whether it is free
     const bool isTaken = m_hotkey.setCombo(wanted) && m_hotkey.install();
-    report(isTaken ? std::nullopt : std::optional(usedBySystem(wanted)));
+    report(isTaken ? std::nullopt : std::optional(ShortcutNote { wanted }));
     m_settings.set(&Prefs::readShortcut, m_hotkey.combo());
 }
 
-void ReadShortcut::report(const std::optional<QString>& note)
+void ReadShortcut::report(const std::optional<ShortcutNote>& note)
 {
     m_state.change([&](ProgramState& state) {
         state.shortcutWorks = m_hotkey.isActive();

@@ -21,7 +21,7 @@ private:
     void rest(bool resting);
     void install();
     void settingChanged();
-    void report(const std::optional<QString>& note);
+    void report(const std::optional<ShortcutNote>& note);
 
     LiveSettings& m_settings;
     LiveState& m_state;

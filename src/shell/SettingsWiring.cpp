@@ -55,7 +55,7 @@ void SettingsWiring::make()
     };
     const auto showNote = [this] {
         const std::optional<QString>& problem = m_state->accessibilityProblem;
-        m_window->setShortcutNote(problem ? L(*problem) : m_state->shortcutNote);
+        m_window->setShortcutNote(problem ? L(*problem) : m_state->shortcutText());
     };
     m_observations = {
         // The window's copy is never older than the settings, so no edit of it can undo a change made elsewhere.

@@ -130,6 +130,6 @@ WelcomeState WelcomeWiring::welcomeState() const
     state.readerOpen = m_state->readerOpen;
     state.dictating = m_state->phase == MenuBarState::Listening;
     state.takeFailure = m_state->dictationFailure;
-    state.shortcutNote = m_state->shortcutNote;
+    state.shortcutNote = m_state->shortcutText();
     return state;
 }

@@ -37,7 +37,7 @@ std::optional<QString> StatusWiring::toolTip() const
         return alert;
     if (m_state->accessibilityProblem)
         return L(*m_state->accessibilityProblem);
-    return m_state->shortcutWorks ? std::nullopt : m_state->shortcutNote;
+    return m_state->shortcutWorks ? std::nullopt : m_state->shortcutText();
 }
 
 QString StatusWiring::dictationWords() const
