@@ -338,6 +338,7 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
     m_current = index;
     m_startsWhenRendered = goesOn;
     m_pendingSeek.reset();
+    m_startFloor = 0;     // text that comes later must not move it on to where it began
     if (index < m_firstInThisVoice)
         m_rendering.drop(index, std::exchange(m_firstInThisVoice, index));
 
@@ -379,7 +380,7 @@ void Reader::reachedEnd()
 {
     m_rendering.cancel();
     m_isPlaying = false;
-    m_startsWhenRendered = expectsMore;
+    m_startsWhenRendered = expectsMore && !m_held;
     watchWaiting();
     tell(onWord, std::nullopt);
     if (expectsMore)

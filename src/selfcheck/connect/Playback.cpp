@@ -87,6 +87,23 @@ void withoutText()
     check("reader: start(at:) with nothing to read finishes at once", empty.finished == 1);
 }
 
+void seekingInChunks()
+{
+    CountedReading late(Splitter::sentences("One. Two. "));
+    late.reader.expectsMore = true;
+    late.reader.start(5);
+    late.reader.seek(0);
+    late.reader.extend({ { "Three.", 10 } });
+    check("reader: the next chunk does not undo a seek to before the start", late.reader.currentSentenceIndex() == 0);
+
+    CountedReading paused(Splitter::sentences("One. "));
+    paused.reader.expectsMore = true;
+    paused.reader.pause();
+    paused.reader.skipToEnd();
+    paused.reader.seek(0);
+    check("reader: a paused read stays paused when it seeks past its text and back", !paused.reader.isUnderway());
+}
+
 void pausedBetweenSentences()
 {
     const std::optional<QString> silence = RunSynthesizer::writeWAV({ 16000, std::vector<float>(800) });
@@ -137,6 +154,7 @@ void reader()
     const QScopedValueRollback unrendered(Reader::testHoldGeneration, true);
     seeking();
     withoutText();
+    seekingInChunks();
     pausedBetweenSentences();
     chunkedSharedVoice();
     snapshotRuns();
