@@ -151,13 +151,13 @@ TextRange wholeCharacters(const std::vector<qsizetype>& boundaries, const TextRa
 
 }
 
-std::vector<Sentence> Splitter::sentences(const QString& text)
+std::vector<TextRange> Splitter::ranges(QStringView text)
 {
-    std::vector<Sentence> found;
+    std::vector<TextRange> found;
     qsizetype start = 0;
     const auto endAt = [&](qsizetype end) {
-        if (!QStringView(text).sliced(start, end - start).trimmed().isEmpty())
-            found.push_back({ text.mid(start, end - start), start });
+        if (!text.sliced(start, end - start).trimmed().isEmpty())
+            found.push_back({ start, end - start });
         start = end;
     };
     for (qsizetype index = 0; index < text.size();) {
@@ -170,6 +170,20 @@ std::vector<Sentence> Splitter::sentences(const QString& text)
     }
     endAt(text.size());
     return found;
+}
+
+std::vector<Sentence> Splitter::sentences(const QString& text, const std::vector<TextRange>& ranges)
+{
+    std::vector<Sentence> cut;
+    cut.reserve(ranges.size());
+    for (const auto& [at, length] : ranges)
+        cut.push_back({ text.mid(at, length), at });
+    return cut;
+}
+
+std::vector<Sentence> Splitter::sentences(const QString& text)
+{
+    return sentences(text, ranges(text));
 }
 
 std::vector<Word> Splitter::locate(const std::vector<TimedText>& words, const Sentence& sentence)

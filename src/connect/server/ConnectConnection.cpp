@@ -1,11 +1,13 @@
 #include "connect/server/ConnectConnection.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
 #include "connect/protocol/ClientText.h"
 #include "foundation/Log.h"
 #include "foundation/Numbers.h"
+#include "foundation/Stopwatch.h"
 #include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"
 
@@ -13,8 +15,10 @@ using Status = platform::LocalStream::Status;
 
 namespace {
 
-// Read in one turn of the main loop: whatever a client pours in, the rest of the program gets its turns.
+// A connection's share of one turn of the main loop: whatever a client pours in, the rest of the program gets its turns.
 constexpr size_t kReadBytes = 16'384;
+constexpr double kTurnSeconds = 0.005;
+
 constexpr double kLingerSeconds = 1;
 
 }
@@ -49,8 +53,18 @@ void ConnectConnection::log(const QString& text) const
     Log::connect("conn#" + QString::number(id) + ' ' + text);
 }
 
+std::function<void()> ConnectConnection::whileAlive(void (ConnectConnection::*step)())
+{
+    return [weak = weak_from_this(), step] {
+        if (const auto self = weak.lock())
+            ((*self).*step)();
+    };
+}
+
 void ConnectConnection::read()
 {
+    if (!m_unhandled.empty())
+        return;
     std::array<char, kReadBytes> buffer;
     const auto [status, bytes] = m_stream->read(buffer);
     if (status == Status::WouldBlock)
@@ -63,9 +77,17 @@ void ConnectConnection::read()
     const auto framed = m_framer.push({ buffer.data(), bytes });
     if (const auto* tooLarge = std::get_if<NDJSONFramer::FrameTooLarge>(&framed))
         return closeFatal({ "protocolError", QString("Frame exceeds %1 bytes.").arg(tooLarge->limit) });
-    for (const QByteArray& line : std::get<NDJSONFramer::Lines>(framed))
-        if (isOpen())
-            handle(line);
+    std::ranges::copy(std::get<NDJSONFramer::Lines>(framed), std::back_inserter(m_unhandled));
+    handleLines();
+}
+
+void ConnectConnection::handleLines()
+{
+    for (const Stopwatch turn; isOpen() && !m_unhandled.empty();) {
+        if (turn.seconds() > kTurnSeconds)
+            return platform::onMain(whileAlive(&ConnectConnection::handleLines));
+        handle(m_unhandled.takeFirst());
+    }
 }
 
 void ConnectConnection::handle(const QByteArray& line)
@@ -167,10 +189,7 @@ void ConnectConnection::close()
 void ConnectConnection::closeLater()
 {
     stopReading();
-    platform::onMain([weak = weak_from_this()] {
-        if (const auto self = weak.lock())
-            self->drain();
-    });
+    platform::onMain(whileAlive(&ConnectConnection::drain));
 }
 
 void ConnectConnection::stopReading()
@@ -186,10 +205,7 @@ void ConnectConnection::drain()
     if (m_life == Life::Closing)
         writeMore();
     if (m_life == Life::Closing)
-        platform::onMainAfter(kLingerSeconds, [weak = weak_from_this()] {
-            if (const auto self = weak.lock())
-                self->finish();
-        });
+        platform::onMainAfter(kLingerSeconds, whileAlive(&ConnectConnection::finish));
 }
 
 void ConnectConnection::finish()

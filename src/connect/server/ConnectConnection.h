@@ -71,7 +71,9 @@ public:
 private:
     enum class Life { Open, Closing, Closed };
 
+    std::function<void()> whileAlive(void (ConnectConnection::*step)());
     void read();
+    void handleLines();
     void handle(const QByteArray& line);
     void giveUpOnSlowClient();
     bool flush();     // false when the client is lost
@@ -86,6 +88,7 @@ private:
     const std::optional<QByteArray> m_peerStart;     // none without a socket
     Life m_life = Life::Open;
     NDJSONFramer m_framer { ConnectLimits::kMaxFrameBytes };
+    QList<QByteArray> m_unhandled;     // lines that wait for a later turn; nothing more is read meanwhile
     SendQueue m_queue;
     int m_droppedEvents = 0;
 };

@@ -26,25 +26,25 @@ std::vector<Sentence> ChunkAssembler::append(const QString& chunk, bool more)
     if (more && std::ranges::none_of(chunk, [](QChar unit) { return kEnders.contains(unit); }))
         return {};
 
-    std::vector<Sentence> sentences = Splitter::sentences(m_full.sliced(m_splitFrom));
-    for (Sentence& sentence : sentences)
-        sentence.offset += m_splitFrom;
+    std::vector<TextRange> ranges = Splitter::ranges(QStringView(m_full).sliced(m_splitFrom));
+    for (TextRange& range : ranges)
+        range.at += m_splitFrom;
     m_splitFrom = m_full.size();
-    if (more && !sentences.empty() && m_full.size() - sentences.back().offset <= kLongestHeld) {
-        m_splitFrom = sentences.back().offset;
-        sentences.pop_back();
+    if (more && !ranges.empty() && m_full.size() - ranges.back().at <= kLongestHeld) {
+        m_splitFrom = ranges.back().at;
+        ranges.pop_back();
     }
-    return bounded(std::move(sentences));
+    return Splitter::sentences(m_full, bounded(ranges));
 }
 
-std::vector<Sentence> ChunkAssembler::bounded(std::vector<Sentence> sentences)
+std::vector<TextRange> ChunkAssembler::bounded(const std::vector<TextRange>& sentences)
 {
-    std::vector<Sentence> kept;
-    for (Sentence& sentence : sentences) {
-        if (++m_sentenceCount > kManySentences && !kept.empty() && kept.back().text.size() < kTinySentence)
-            kept.back().text = m_full.sliced(kept.back().offset, sentence.range().end() - kept.back().offset);
+    std::vector<TextRange> kept;
+    for (const TextRange& sentence : sentences) {
+        if (++m_sentenceCount > kManySentences && !kept.empty() && kept.back().length < kTinySentence)
+            kept.back().length = sentence.end() - kept.back().at;
         else
-            kept.push_back(std::move(sentence));
+            kept.push_back(sentence);
     }
     return kept;
 }

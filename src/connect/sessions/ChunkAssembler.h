@@ -18,7 +18,7 @@ public:
     bool moreExpected() const { return m_moreExpected; }
 
 private:
-    std::vector<Sentence> bounded(std::vector<Sentence> sentences);
+    std::vector<TextRange> bounded(const std::vector<TextRange>& sentences);
 
     QString m_full;
     qsizetype m_utf8Bytes = 0;

@@ -1,4 +1,6 @@
 // An admitted client's connection, and clients that misbehave.
+#include <thread>
+
 #include "selfcheck/connect/Groups.h"
 #include "selfcheck/connect/ServerFixture.h"
 
@@ -161,6 +163,23 @@ void leavingClient()
     check("server: a failed write ends no session under the hands of its sender",
         !connection->isOpen() && fixture.sink.willClose.empty());
     check("server: it ends on the next turn", waitFor([&] { return fixture.sink.willClose.size() == 1; }));
+}
+
+void costlyRequests()
+{
+    Fixture fixture;
+    RawTestClient& client = fixture.handshake("t.costly").client;
+    QStringList turns;
+    serverSide(fixture)->onMessage = [&](ConnectConnection&, const QString& type, const ConnectMessage&) {
+        turns += type;
+        platform::onMain([&] { turns += "others"; });
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    };
+    client.sendRaw("{\"type\":\"a\"}\n{\"type\":\"b\"}\n");
+    client.close();
+    waitFor([&] { return turns.size() == 4 && !fixture.sink.willClose.empty(); });
+    expectTexts("server: costly requests that came at once leave the program its turns, and none is lost", turns,
+        { "a", "others", "b", "others" });
 }
 
 void logPrivacy()

@@ -29,6 +29,7 @@ void slowConsumer();
 void welcomeLimits();
 void silentCrowd();
 void leavingClient();
+void costlyRequests();
 void storeHashOnly();
 void storeFile();
 void logPrivacy();

@@ -8,7 +8,7 @@ void Suites::connectTestsA()
     const ConnectChecks::LogCapture unlogged;
     for (const auto group : { wire, paths, serverFiles, staleSocket, secondInstance, longDirectory, beforeHello, frames,
              consent, tokens, identities, revocation, rateLimit, disabled, disabledLive, consentCaps, quiet, messaging,
-             pendingPhase, hotkeyHooks, coalescing, slowConsumer, welcomeLimits, silentCrowd, leavingClient,
+             pendingPhase, hotkeyHooks, coalescing, slowConsumer, welcomeLimits, silentCrowd, leavingClient, costlyRequests,
              storeHashOnly, storeFile, logPrivacy, debugTrigger })
         group();
 }
