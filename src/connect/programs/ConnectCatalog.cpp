@@ -3,11 +3,18 @@
 #include <algorithm>
 #include <set>
 
+#include "BuildConfig.h"
 #include "foundation/L10n.h"
 
 std::vector<ConnectCatalogEntry> ConnectCatalogEntry::all()
 {
-    const QString pluginPage = "https://community.obsidian.md/plugins/quorvane-read-aloud";
+    return withPluginsAt(build::kPluginHost);
+}
+
+std::vector<ConnectCatalogEntry> ConnectCatalogEntry::withPluginsAt(const QString& host)
+{
+    const std::optional<QString> pluginPage =
+        host.isEmpty() ? std::nullopt : std::optional<QString>("https://" + host + "/plugins/quorvane-read-aloud");
     return {
         { .id = "folioview",
             .name = "Folioview",

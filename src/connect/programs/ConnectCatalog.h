@@ -27,6 +27,7 @@ struct ConnectCatalogEntry {
 
     // In the current language of the interface.
     static std::vector<ConnectCatalogEntry> all();
+    static std::vector<ConnectCatalogEntry> withPluginsAt(const QString& host);     // without one they have no page
     static std::optional<QString> wakeTemplate(const QString& bundleId);
 
     bool operator==(const ConnectCatalogEntry&) const = default;

@@ -148,6 +148,8 @@ void catalog()
             && notes.getURL == notes.pluginInstallURL && notes.pluginName == "Quorvane Read Aloud"
             && QUrl(notes.getURL.value_or(QString())).path() == "/plugins/quorvane-read-aloud"
             && notes.wakeURLTemplate == kObsidianTemplate && !notes.connectActivates && notes.finishHint);
+    const ConnectCatalogEntry unlisted = ConnectCatalogEntry::withPluginsAt({}).back();
+    check("without a directory of plug-ins no page is offered", !unlisted.getURL && !unlisted.pluginInstallURL);
     check("the template is looked up by the host's bundle id",
         ConnectCatalogEntry::wakeTemplate(kObsidian) == kObsidianTemplate
             && !ConnectCatalogEntry::wakeTemplate(viewer.bundleId)

@@ -25,7 +25,7 @@ ConnectCatalogEntry reader()
 
 ConnectCatalogEntry builtIn(const QString& id)
 {
-    for (const ConnectCatalogEntry& entry : ConnectCatalogEntry::all())
+    for (const ConnectCatalogEntry& entry : ConnectCatalogEntry::withPluginsAt("example.com"))
         if (entry.id == id)
             return entry;
     return {};

@@ -25,7 +25,7 @@ void check(const QString& name, bool held, const QString& detail = {});
 
 ConnectCatalogEntry reader();
 
-// The built-in one; an empty one if there is none.
+// The built-in one, with its plug-in published; an empty one if there is none.
 ConnectCatalogEntry builtIn(const QString& id);
 
 // Obsidian opens its own scheme, and process 500 belongs to it.
