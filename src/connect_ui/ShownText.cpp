@@ -5,10 +5,11 @@
 #include "connect/protocol/ClientText.h"
 #include "platform/text/Unicode.h"
 
-QString ShownText::name(const QString& text)
+QString ShownText::name(const QString& text, const QString& whenBlank)
 {
     static const platform::unicode::Regex gaps(R"([\p{Cc}\p{Z}\p{Bidi_Control}]+)");
-    return gaps.replaced(firstCharacters(text, 64), " ").trimmed();
+    const QString shown = gaps.replaced(firstCharacters(text, 64), " ").trimmed();
+    return shown.isEmpty() ? whenBlank : shown;
 }
 
 QString ShownText::toolTip(const QString& plain)

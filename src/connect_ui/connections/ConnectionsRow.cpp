@@ -109,11 +109,10 @@ void ConnectionsRow::showEntry(const Standing& standing, const QDateTime& now)
 void ConnectionsRow::showOther(const AllowedApp& app, const std::optional<QString>& appURL, const QDateTime& now)
 {
     const std::optional<QString> team = app.teamId();
-    const QString shown = ShownText::name(app.name);
     const QStringList told { app.clientId, team ? L("Verified") + kDot + *team : L("Unverified"), app.identity,
         used(app.lastUsed, now) };
     icon->showProgram(appURL);
-    name->setText(shown.isEmpty() ? app.clientId : shown);
+    name->setText(ShownText::name(app.name, app.clientId));
     name->setToolTip(ShownText::toolTip(told.join('\n')));
     verification->setVisible(!team);
     statusIcon->show();

@@ -43,7 +43,7 @@ QLabel* identityLine(const QString& identity)
 
 QWidget* texts(const ConsentRequest& request, Label* countdown)
 {
-    const QString name = ShownText::name(request.appName);
+    const QString name = ShownText::name(request.appName, request.clientId);
     auto* title = new WrappingLabel(L("“%@” wants to use Quorvane", name), { .weight = TextFont::Weight::Bold });
     auto* body = new WrappingLabel(
         L("%@ can send text for Quorvane to read aloud and will receive reading progress.", name), { .size = 12 });
@@ -54,10 +54,9 @@ QWidget* texts(const ConsentRequest& request, Label* countdown)
     return column;
 }
 
-QWidget* buttons(bool verified, const ConsentQueue::Answer& answer)
+QWidget* buttons(QPushButton* allow, bool verified, const ConsentQueue::Answer& answer)
 {
     auto* deny = new QPushButton(L("Don’t Allow"));
-    auto* allow = new QPushButton(L("Allow"));
     deny->setShortcut(Qt::Key_Escape);
     if (verified) {
         allow->setShortcut(Qt::Key_Return);
@@ -73,6 +72,7 @@ QWidget* buttons(bool verified, const ConsentQueue::Answer& answer)
 ConsentPanel::ConsentPanel(const ConsentQueue::Entry& entry, const ConsentQueue::Answer& answer)
     : m_closesAt(entry.askedAt.addSecs(entry.request.timeoutSeconds))
     , m_countdown(Form::note({}))
+    , m_allow(new QPushButton(L("Allow")))
     , m_tick(1, [this] { countDown(); })
 {
     platform::passOver(*this);
@@ -83,7 +83,7 @@ ConsentPanel::ConsentPanel(const ConsentQueue::Entry& entry, const ConsentQueue:
     shouldClose = [] { return false; };
     countDown();
 
-    QWidget* card = content(entry.request, m_countdown, answer);
+    QWidget* card = content(entry.request, answer);
     setContentView(card, true);
     card->setFocus();     // on no button: a key that was meant for another window answers nothing
     const int width = card->sizeHint().width();
@@ -92,6 +92,11 @@ ConsentPanel::ConsentPanel(const ConsentQueue::Entry& entry, const ConsentQueue:
 
 void ConsentPanel::present()
 {
+    // A click that was meant for what stood here before, such as the card of another program, allows nothing.
+    constexpr double kUnseenSeconds = 0.6;
+    m_allow->setEnabled(false);
+    m_unseen = platform::after(kUnseenSeconds, [this] { m_allow->setEnabled(true); });
+
     if (platform::isFullScreenInFront())
         setWindowFlag(Qt::BypassWindowManagerHint);
     setLevel(Level::Floating);
@@ -99,12 +104,12 @@ void ConsentPanel::present()
     setBehavior(OnAllDesktops | BesideFullScreen);
 }
 
-QWidget* ConsentPanel::content(const ConsentRequest& request, Label* countdown, const ConsentQueue::Answer& answer)
+QWidget* ConsentPanel::content(const ConsentRequest& request, const ConsentQueue::Answer& answer)
 {
     QWidget* icon = badgedIcon(request);
-    QWidget* top = Form::line({ icon, texts(request, countdown) }, 14);
+    QWidget* top = Form::line({ icon, texts(request, m_countdown) }, 14);
     top->layout()->setAlignment(icon, Qt::AlignTop);
-    QWidget* card = Form::column({ top, buttons(request.identity.verified, answer) }, 16);
+    QWidget* card = Form::column({ top, buttons(m_allow, request.identity.verified, answer) }, 16);
     card->layout()->setContentsMargins(20, 28, 20, 18);
     return card;
 }

@@ -11,7 +11,6 @@
 ConnectPillModel ConnectPillModel::of(ConnectSessionController& session)
 {
     const ConnectConnection& client = session.owner();
-    const QString name = ShownText::name(client.clientName);
     const auto length = double(session.assembler().utf16Length());
     const std::optional<LanguagePref> language = session.voiceLanguage();
     return { .phase = session.phase(),
@@ -19,7 +18,7 @@ ConnectPillModel ConnectPillModel::of(ConnectSessionController& session)
         .sentence = session.currentSentence(),
         .sentenceCount = session.sentenceCount(),
         .progress = length > 0 ? std::clamp(double(session.position()) / length, 0.0, 1.0) : 0,
-        .appName = name.isEmpty() ? client.clientId : name,
+        .appName = ShownText::name(client.clientName, client.clientId),
         .appPath = client.identity ? client.identity->bundlePath : std::nullopt,
         .clientPid = client.peerPid(),
         .voiceID = language ? std::optional(language->voice) : std::nullopt };

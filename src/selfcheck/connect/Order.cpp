@@ -8,8 +8,8 @@ void Suites::connectTestsA()
     const ConnectChecks::LogCapture unlogged;
     for (const auto group : { wire, paths, serverFiles, staleSocket, secondInstance, longDirectory, beforeHello, frames,
              consent, tokens, identities, revocation, rateLimit, disabled, disabledLive, consentCaps, quiet, messaging,
-             pendingPhase, hotkeyHooks, coalescing, slowConsumer, welcomeLimits, silentCrowd, leavingClient, costlyRequests,
-             storeHashOnly, storeFile, logPrivacy, debugTrigger })
+             pendingPhase, hotkeyHooks, coalescing, slowConsumer, welcomeLimits, silentCrowd, leavingClient,
+             costlyRequests, storeHashOnly, storeFile, logPrivacy, debugTrigger })
         group();
 }
 

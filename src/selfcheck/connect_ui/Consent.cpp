@@ -1,6 +1,8 @@
+#include <QApplication>
 #include <QPushButton>
 
 #include "connect_ui/consent/ConsentPanel.h"
+#include "connect_ui/consent/ConsentPrompt.h"
 #include "foundation/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/window/WindowPicture.h"
@@ -80,6 +82,27 @@ void margins()
     check("text and buttons keep a right margin in every language", found.isEmpty(), found.join("; "));
 }
 
+void doubleClick()
+{
+    const auto clickAllow = [] {
+        for (QWidget* view : QApplication::allWidgets())
+            if (auto* button = qobject_cast<QPushButton*>(view); button && button->isVisible())
+                if (button->text() == L("Allow"))
+                    return button->click();
+    };
+    QStringList allowed;
+    ConsentPrompt prompt;
+    for (const ConsentRequest& request : { kVerified, kUnverified })
+        prompt.ask(request, [&allowed, id = request.requestId](bool) { allowed += id; });
+    const auto clickUntil = [&](qsizetype answers) {
+        return platform::turnUntil([&] { return clickAllow(), allowed.size() >= answers; }, 20);
+    };
+    clickUntil(1);
+    clickAllow();
+    check("a double click on Allow does not allow the next program too", allowed == QStringList { "x" });
+    check("whose card can be answered a moment later", clickUntil(2));
+}
+
 void clientNames()
 {
     struct Case {
@@ -90,6 +113,7 @@ void clientNames()
         { "markup in a name is shown letter by letter", "<b>Verified developer</b>", "<b>Verified developer</b>" },
         { "a name cannot begin a line of its own", "a\r\nb\u2028c\u0085d\u2003  \te", "a b c d e" },
         { "a name cannot turn the direction of the text", "a\u202Eb\u2067c\u200Fd", "a b c d" },
+        { "a blank name gives way to the client's id", " \n\u202E", "dev.cli" },
         { "a name is cut to 64 characters", QString("e\u0301").repeated(70), QString("e\u0301").repeated(64) },
     };
     for (const auto& [name, sent, shown] : cases) {
@@ -188,5 +212,6 @@ void ConnectTestsC::consentPanelStrings()
         icon->size() == QSize(56, 56) && picture.pixelColor(40, 56).alpha() > 0
             && picture.pixelColor(86, 86).alpha() == 255);
     clientNames();
+    doubleClick();
     margins();
 }

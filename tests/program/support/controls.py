@@ -49,12 +49,17 @@ class Controls:
             return control
         raise LookupError(f'no "{name}" among {[(c.get_role_name(), c.get_name()) for c in self.all()]}')
 
+    def _usable(self, name: str, role: str | None) -> Atspi.Accessible:
+        control = self.find(name, role)
+        wait_until(lambda: control.clear_cache() or control.get_state_set().contains(Atspi.StateType.ENABLED))
+        return control
+
     def click(self, name: str, role: str | None = None) -> None:
-        click(self.find(name, role).get_extents(Atspi.CoordType.SCREEN))
+        click(self._usable(name, role).get_extents(Atspi.CoordType.SCREEN))
 
     def press(self, name: str, role: str | None = None) -> None:
         """As a screen reader does: another window may lie over it."""
-        self.find(name, role).do_action(0)
+        self._usable(name, role).do_action(0)
 
     def click_beside(self, neighbour: str, name: str) -> None:
         """For a name that several windows have: the one that shares a parent with the neighbour."""
