@@ -25,7 +25,7 @@ bool isThereWithoutEngine(const char* suite)
     if (!isThere(suite))
         return false;
     platform::turnUntil([] { return Supervisor::shared().reading().kind != EngineState::Kind::Warming; }, kPatience);
-    if (const auto engine = TTSClient::livePid(kSupportDir + "/tts_server.pid")) {
+    if (const auto engine = TTSClient::enginePid()) {
         kill(*engine, SIGTERM);
         platform::turnUntil([&] { return !platform::processExists(*engine); }, kPatience);
     }
