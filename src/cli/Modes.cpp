@@ -1,7 +1,5 @@
 #include "cli/Modes.h"
 
-#include <cstdio>
-
 #include "foundation/AppPaths.h"
 
 namespace Modes {
@@ -79,19 +77,13 @@ bool isGiven(const Mode& mode, const Arguments& arguments)
     return mode.given == Given::WithValue ? arguments.value(mode.flag).has_value() : arguments.has(mode.flag);
 }
 
-int missing(const Arguments&)
-{
-    std::fputs("This mode does not exist yet.\n", stderr);
-    return 1;
-}
-
 }
 
 Run find(const Arguments& arguments)
 {
     for (const Mode& mode : kModes) {
         if (isGiven(mode, arguments))
-            return mode.run ? mode.run : missing;
+            return mode.run;
     }
     return nullptr;
 }

@@ -2,11 +2,8 @@
 
 #include <utility>
 
-#include <QFile>
-
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
-#include "foundation/AppPaths.h"
 #include "foundation/L10n.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
@@ -82,7 +79,7 @@ std::optional<QString> Supervisor::statusLine() const
 
 bool Supervisor::isInstalled() const
 {
-    return TTSClient::isInstalled() && WhisperModel::isInstalled() && QFile::exists(kSupportDir + "/.engine-ready");
+    return TTSClient::isInstalled() && WhisperModel::isInstalled() && TTSClient::isSetupComplete();
 }
 
 std::optional<QString> Supervisor::setupProblem() const

@@ -111,7 +111,12 @@ bool isUp()
 
 bool isVoiceReady()
 {
-    return QFile::exists(kSupportDir + "/.voice-ready") || QFile::exists(kSupportDir + "/.engine-ready");
+    return QFile::exists(kSupportDir + "/.voice-ready") || isSetupComplete();
+}
+
+bool isSetupComplete()
+{
+    return QFile::exists(kSupportDir + "/.engine-ready");
 }
 
 bool isInstalled()

@@ -35,6 +35,7 @@ struct Failure {
 
 bool isUp();     // the engine answers
 bool isVoiceReady();     // some engine voice can speak
+bool isSetupComplete();     // all of them can
 bool isInstalled();
 
 // The process that a pid file names, when it runs.

@@ -1,7 +1,5 @@
 #include "shell/EngineSetup.h"
 
-#include <QFileInfo>
-
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
@@ -16,7 +14,7 @@ namespace EngineSetup {
 
 bool isComplete()
 {
-    return TTSClient::isInstalled() && QFileInfo::exists(kSupportDir + "/.engine-ready");
+    return TTSClient::isInstalled() && TTSClient::isSetupComplete();
 }
 
 void installIfNeeded()

@@ -113,7 +113,7 @@ Facts collect()
         .dictationModel = dictationModel(),
         .voiceModels = voiceModelsOnDisk(),
         .engineInstalled = TTSClient::isInstalled(),
-        .engineReady = QFileInfo::exists(kSupportDir + "/.engine-ready"),
+        .engineReady = TTSClient::isSetupComplete(),
         .voiceReady = TTSClient::isVoiceReady(),
         .engineEnvVersion = environment ? std::optional(QString::fromUtf8(*environment).trimmed()) : std::nullopt,
         .languages = prefs.languages,
