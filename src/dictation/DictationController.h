@@ -38,7 +38,6 @@ public:
     // Begins to follow the voice key; false without trust. A take that runs when that ends is ended as by a release.
     bool arm();
     void disarm();
-    bool isArmed() const { return m_monitor.isActive(); }
 
     // A take without the key.
     void directPress();

@@ -123,8 +123,7 @@ void Reader::watchWaiting()
 {
     if (isUnderway() && !m_player) {
         if (!m_lateness)
-            m_lateness =
-                std::make_unique<platform::RepeatingTimer>(kLongWait, [this] { setSilence(Silence::VoiceIsLate); });
+            m_lateness = platform::after(kLongWait, [this] { setSilence(Silence::VoiceIsLate); });
         return;
     }
     m_lateness.reset();

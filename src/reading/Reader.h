@@ -132,7 +132,7 @@ private:
     qsizetype m_startFloor = 0;
     std::optional<Seek> m_pendingSeek;     // into a sentence that is not rendered yet
 
-    std::unique_ptr<platform::RepeatingTimer> m_lateness;     // while it waits for the current sentence
+    platform::Timer m_lateness;     // while it waits for the current sentence
     Silence m_silence = Silence::None;
     platform::Lifetime m_lifetime;
 };

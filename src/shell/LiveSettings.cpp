@@ -96,7 +96,7 @@ void LiveSettings::rememberFrame(QString Prefs::*field, const QString& frame)
 {
     constexpr double kQuiet = 0.5;
     m_record.*field = frame;
-    m_frameTimer = std::make_unique<platform::RepeatingTimer>(kQuiet, [this] { save(); });
+    m_frameTimer = platform::after(kQuiet, [this] { save(); });
 }
 
 void LiveSettings::saveWaitingFrame()

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <optional>
 
 #include "foundation/Prefs.h"
@@ -35,6 +34,6 @@ private:
     std::optional<LanguagePref> m_runVoice;
     std::optional<double> m_runSpeed;
     Watched<Prefs> m_forReading;
-    std::unique_ptr<platform::RepeatingTimer> m_frameTimer;
+    platform::Timer m_frameTimer;
     platform::Observations m_observations;
 };

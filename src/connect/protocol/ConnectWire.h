@@ -36,8 +36,6 @@ public:
     // The lines that are complete now, without their ends and without the empty ones. After a failure the stream is lost.
     [[nodiscard]] std::variant<Lines, FrameTooLarge> push(QByteArrayView bytes);
 
-    qsizetype pendingByteCount() const { return m_unfinished.size(); }
-
 private:
     qsizetype m_maxFrameBytes;
     QByteArray m_unfinished;
