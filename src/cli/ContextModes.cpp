@@ -54,8 +54,8 @@ void focusRole(const FrontWindow& target, const QString& role)
 {
     const auto root = accessibility::application(target.process);
     std::vector<AXElement> windows = root ? accessibility::children(*root) : std::vector<AXElement>();
-    std::ranges::stable_partition(
-        windows, [&](const AXElement& window) { return accessibility::describe(window).name == target.title; });
+    std::stable_partition(windows.begin(), windows.end(),
+        [&](const AXElement& window) { return accessibility::describe(window).name == target.title; });
     const auto element = windows.empty() ? std::nullopt : find(windows.front(), role);
     if (!element)
         return print("no " + role + " in the front window");

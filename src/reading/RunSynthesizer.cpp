@@ -253,7 +253,7 @@ std::vector<WordMark> writtenMarks(const std::vector<WordMark>& marks, const Spo
     const SpokenText::Swap* previous = nullptr;
     for (const auto& [range, start] : marks) {
         const auto found = std::find_if(text.swaps().begin(), text.swaps().end(),
-            [&](const SpokenText::Swap& swap) { return !swap.spoken.intersection(range).isEmpty(); });
+            [spoken = range](const SpokenText::Swap& swap) { return !swap.spoken.intersection(spoken).isEmpty(); });
         const SpokenText::Swap* swap = found == text.swaps().end() ? nullptr : &*found;
         const TextRange mapped = text.writtenRange(range);
         if (swap && swap == previous) {     // one written word said in several

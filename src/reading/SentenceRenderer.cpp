@@ -93,8 +93,8 @@ SentenceTask::SentenceTask(const std::vector<Sentence>& sentences, size_t number
     , voicing(std::move(given))
 {
     // A word that could be of several languages is taken for the reading's main one: the first declared.
-    std::ranges::stable_partition(
-        voicing.languages, [this](const LanguagePref& language) { return language.code == voicing.mainLanguage; });
+    std::stable_partition(voicing.languages.begin(), voicing.languages.end(),
+        [this](const LanguagePref& language) { return language.code == voicing.mainLanguage; });
 
     const auto hasLetters = [](const Sentence& sentence) { return LanguageRouter::hasLetters(sentence.text); };
     const auto nearest = [&](auto from, auto to) -> const Sentence* {

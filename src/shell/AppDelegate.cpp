@@ -23,7 +23,7 @@ AppDelegate::AppDelegate()
 
 void AppDelegate::connectParts()
 {
-    m_panel.onGrantAccessibility = [this] { AccessibilityHelper::shared().show(); };
+    m_panel.onGrantAccessibility = [] { AccessibilityHelper::shared().show(); };
     m_panel.onSettings = [this] { m_settingsWindow.open(); };
     m_panel.onQuit = [this] { quit(); };
 
@@ -38,7 +38,7 @@ void AppDelegate::connectParts()
 
     m_status.redoLanguages = [this] { return m_dictation.controller().redoLanguages(); };
     m_status.onRedo = [this](const QString& language) { m_dictation.controller().redo(language); };
-    m_status.onGrantAccessibility = [this] { AccessibilityHelper::shared().show(); };
+    m_status.onGrantAccessibility = [] { AccessibilityHelper::shared().show(); };
     m_status.onReadSelection = [this] { m_panel.reading().readSelection(); };
     m_status.onReadClipboard = [this] { m_panel.reading().readClipboard(); };
     m_status.onOpen = [this] { m_panel.show(); };

@@ -88,7 +88,7 @@ void LiveSettings::deriveForReading()
             return;
         prefs.languages = withVoice(prefs.languages, *m_runVoice);
         if (prefs.languages.size() > m_record.languages.size())     // a language of its own comes first
-            std::ranges::rotate(prefs.languages, prefs.languages.end() - 1);
+            std::rotate(prefs.languages.begin(), prefs.languages.end() - 1, prefs.languages.end());
     });
 }
 

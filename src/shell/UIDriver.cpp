@@ -34,7 +34,7 @@ std::vector<AppWindow*> onScreen()
     for (QWidget* widget : QApplication::topLevelWidgets())
         if (auto* window = dynamic_cast<AppWindow*>(widget); window && window->isVisible() && !window->isMinimized())
             windows.push_back(window);
-    std::ranges::stable_partition(windows, &QWidget::isActiveWindow);
+    std::stable_partition(windows.begin(), windows.end(), std::mem_fn(&QWidget::isActiveWindow));
     return windows;
 }
 

@@ -46,9 +46,11 @@ public:
     {
         const auto seen = std::make_shared<std::tuple<Fields...>>(m_record.*fields...);
         const auto look = [=, this] {
-            if (sizeof...(Fields) > 0 && *seen == std::tie(m_record.*fields...))
+            [[maybe_unused]] const Record& record = m_record;
+            const auto now = std::tie(record.*fields...);
+            if (sizeof...(Fields) > 0 && *seen == now)
                 return;
-            *seen = std::tie(m_record.*fields...);
+            *seen = now;
             task();
         };
         return platform::observe(kChanged, look, this);

@@ -90,7 +90,7 @@ Changes echoedChanges(const Changes& changes, const QString& context)
 {
     const QStringList written = letters(context), opening = letters(context.simplified().section(' ', 0, 0));
     const auto holdsOpening = [&](const QStringList& letters) {
-        return !std::ranges::search(letters, opening).empty();
+        return std::search(letters.begin(), letters.end(), opening.begin(), opening.end()) != letters.end();
     };
     Changes echoed;
     std::ranges::copy_if(changes, back_inserter(echoed), [&](const Change& change) {

@@ -99,9 +99,9 @@ int copiedRun(const QStringList& letters, const QStringList& from, const QString
     for (qsizetype start = 0; start < letters.size(); ++start) {
         for (int length = longest + 1; start + length <= letters.size(); ++length) {
             const QStringList run = letters.mid(start, length);
-            if (std::ranges::search(from, run).empty())
+            if (std::search(from.begin(), from.end(), run.begin(), run.end()) == from.end())
                 break;
-            if (std::ranges::search(notIn, run).empty())
+            if (std::search(notIn.begin(), notIn.end(), run.begin(), run.end()) == notIn.end())
                 longest = length;
         }
     }

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "foundation/AppPaths.h"
 #include "selfcheck/connect/Groups.h"
 #include "selfcheck/connect/ServerFixture.h"
 
@@ -173,6 +174,8 @@ void storeFile()
 
 void debugTrigger()
 {
+    if (kIsReleaseVariant)
+        return;     // it has none
     const Fixture on({ .debugTrigger = true });
     const Fixture off;
     put(off.dir + "/simulate-hotkey", "4243");

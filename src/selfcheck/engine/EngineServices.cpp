@@ -101,7 +101,7 @@ void extras(FakeEngine& engine)
     };
     for (const auto& [name, reply, expected] : cases) {
         engine.requests.clear();
-        engine.answer = [&](const QString& request) {
+        engine.answer = [reply = reply](const QString& request) {
             return request == "POST /languages/ja-JP/install" ? reply : FakeEngine::Reply { 200, kLanguages };
         };
         std::optional<QString> outcome;
@@ -145,7 +145,9 @@ void adoptedSettings(FakeEngine& engine)
     };
     for (const auto& [name, settings, expected] : cases) {
         engine.requests.clear();
-        engine.answer = [&](const QString&) { return FakeEngine::Reply { 200, "{\"settings\": {" + settings + "}}" }; };
+        engine.answer = [settings = settings](const QString&) {
+            return FakeEngine::Reply { 200, "{\"settings\": {" + settings + "}}" };
+        };
         std::optional<Prefs> adopted;
         Supervisor::EngineSettings::pull([&] { return mine; }, [&](const Prefs& prefs) { adopted = prefs; });
         platform::turnUntil([&] { return adopted.has_value(); }, expected ? kPatience : 0.3);

@@ -105,7 +105,7 @@ void Suites::homeWidth()
         L10n::use(language);
         for (const auto& [name, state] : characteristicStates()) {
             HomeView home;
-            const auto fits = [&](const char* what) {
+            const auto fits = [&, name = name](const char* what) {
                 const int width = widthOf(home);
                 check(QString("%1 its 360 pt window (%2, %3)").arg(what, AppLanguages::rawValue(language), name),
                     width <= kCardWidth + 0.5, [&] { return QString("%1 pt wide").arg(double(width), 0, 'f', 1); });

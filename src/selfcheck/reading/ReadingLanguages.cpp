@@ -104,7 +104,7 @@ void numbersInSentences()
             { "[en-US] You owe 1,200 dollars by ", "[ko-KR] 금요일 오후 5시까지 입니다." } },
     };
     for (const auto& [name, text, expected] : cases)
-        check(name, runs(text) == expected, [&] { return described(runs(text)); });
+        check(name, runs(text) == expected, [&, text = text] { return described(runs(text)); });
 
     const std::pair<QString, QString> glued[] = {
         { "Call 010-1234-5678로 연락 주세요.", "010-1234-5678로" },
@@ -118,7 +118,7 @@ void numbersInSentences()
     for (const auto& [text, token] : glued) {
         const std::vector<QString> found = runs(text);
         const bool isWhole = std::any_of(found.begin(), found.end(),
-            [&](const QString& line) { return line.startsWith("[ko-KR]") && line.contains(token); });
+            [token = token](const QString& line) { return line.startsWith("[ko-KR]") && line.contains(token); });
         check("a glued number is not split inside (" + token + ")", isWhole, [&] { return described(found); });
     }
 }

@@ -101,7 +101,7 @@ void sentenceEnds()
     check("the Japanese paragraph's last clause is its own sentence",
         last == "祝日は休館となりますので、ご注意ください。", [&] { return last; });
     for (const auto& [name, text, expected] : cases)
-        check(name, split(text) == expected, [&] { return described(split(text)); });
+        check(name, split(text) == expected, [&, text = text] { return described(split(text)); });
 }
 
 // A spoken word is lit where it is shown, and a click there goes back to it, whatever stands before it.

@@ -212,7 +212,7 @@ void Suites::systemVoiceWords()
     };
     for (const auto& [voice, text, expected] : cases) {
         const LanguagePref language { "", Provider::Apple, voice };
-        const auto run = await([&] { return RunSynthesizer::synthesize(text, 0, language, true); });
+        const auto run = await([&, text = text] { return RunSynthesizer::synthesize(text, 0, language, true); });
         QStringList found;
         for (const Word& word : run ? run->words : std::vector<Word>())
             found += text.mid(word.range.at, word.range.length);
