@@ -7,6 +7,7 @@
 #include "foundation/History.h"
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
+#include "foundation/Selection.h"
 #include "foundation/Tell.h"
 #include "platform/keys/Trust.h"
 
@@ -61,7 +62,10 @@ void DictationController::settleFirst()
             settleFirst();
         stopShowing(take);
     });
-    m_queue.async([take, done] { platform::onMain([done, result = TakeSettling::settle(*take)] { done(result); }); });
+    m_queue.async([take, done] {
+        const platform::Task land = std::bind_front(done, TakeSettling::settle(*take));
+        platform::onMain([land] { Selection::outsideCapture(land); });
+    });
 }
 
 void DictationController::settled(const Take& take, const Settled& result)

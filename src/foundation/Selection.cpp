@@ -1,5 +1,8 @@
 #include "foundation/Selection.h"
 
+#include <utility>
+#include <vector>
+
 #include <QDeadlineTimer>
 #include <QScopedValueRollback>
 
@@ -20,6 +23,7 @@ constexpr int64_t kC = 8;
 constexpr int kPatience = 400;     // milliseconds for everything
 
 bool captures = false;     // just now
+std::vector<platform::Task> waiting;     // for its end
 
 double secondsLeft(const QDeadlineTimer& deadline)
 {
@@ -90,12 +94,22 @@ bool Selection::isCapturing()
     return captures;
 }
 
+void Selection::outsideCapture(const std::function<void()>& task)
+{
+    if (captures)
+        waiting.push_back(task);
+    else
+        task();
+}
+
 std::optional<QString> Selection::capture()
 {
     if (captures)
         return std::nullopt;
     const QScopedValueRollback guard(captures, true);
     auto [text, how] = selected();
+    for (const platform::Task& task : std::exchange(waiting, {}))
+        platform::onMain([task] { outsideCapture(task); });
     Log::write(QString("selection: %1 (%2)").arg(text ? QString("%1 chars").arg(text->size()) : "none", how));
     if (!text || text->isEmpty())
         return std::nullopt;

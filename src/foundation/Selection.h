@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include <QString>
@@ -13,5 +14,8 @@ void follow();
 // Turns the main loop while it waits, 0.4 s at most, and leaves the clipboard as it was.
 std::optional<QString> capture();
 bool isCapturing();
+
+// Runs the task now or, during a capture, after it: a capture takes every change of the clipboard for its answer.
+void outsideCapture(const std::function<void()>& task);
 
 }

@@ -58,6 +58,9 @@ void DictationWiring::start()
             m_settings.follow([this] { followSettings(); }, &Prefs::dictationEnabled, &Prefs::separateShortcuts,
                 &Prefs::languages, &Prefs::liveTyping),
             m_state.observe([this] { arm(); }, &ProgramState::accessibilityProblem),
+            m_state.observe([this] { platform::onMain([this] { holdBackReading(); }); }, &ProgramState::isReading),
+            m_state.observe(
+                [this] { platform::onMain([this] { holdBackSession(); }); }, &ProgramState::clientIsSpeaking),
             platform::observe(ShortcutRecorder::kKeyboardChanged, [this] { rest(ShortcutRecorder::hasKeyboard()); }),
             platform::observe(platform::microphone::kChanged,
                 [=, this] {
@@ -128,6 +131,21 @@ void DictationWiring::takeWithdrawn()
         m_panel.reading().resume();
     if (const auto session = std::exchange(m_pausedSession, {}).lock())
         session->resume();
+}
+
+// A reading that begins during a take waits like one that was under way: its words would be dictated.
+void DictationWiring::holdBackReading()
+{
+    if (m_isListening && m_panel.reading().pause())
+        m_pausedReading = true;
+}
+
+void DictationWiring::holdBackSession()
+{
+    ConnectRouter& router = ConnectRouter::shared();
+    const bool wasResumed = router.activeSession() == m_pausedSession.lock();     // on purpose
+    if (m_isListening && m_state->clientIsSpeaking && !wasResumed)
+        m_pausedSession = router.pauseForDictation();
 }
 
 void DictationWiring::showPhase()

@@ -35,6 +35,8 @@ private:
     void takeBegan();
     void takeEnded();
     void takeWithdrawn();
+    void holdBackReading();
+    void holdBackSession();
     void landed();
     void failed(const QString& message);
     void notify(const QString& message);

@@ -101,7 +101,11 @@ void editorsAreRead()
         const int64_t count = Clipboard::general().changeCount();
         std::optional<std::optional<QString>> second;
         platform::onMain([&second] { second = Selection::capture(); });
+        bool hasWaited = false;
+        platform::onMain([&] { Selection::outsideCapture([&] { hasWaited = !Selection::isCapturing(); }); });
         const std::optional<QString> text = capture(way);
+        UnitTests::check("what would write to the clipboard meanwhile comes afterwards",
+            turnUntil([&] { return hasWaited; }, kPatient));
         UnitTests::check(way, text == kFound, [&text] { return text.value_or("none"); });
         UnitTests::check("a second capture meanwhile gives none", second && !*second);
         UnitTests::check("the clipboard is as it was, with every format",

@@ -7,6 +7,7 @@
 #include <QPointer>
 
 #include "foundation/Log.h"
+#include "foundation/Selection.h"
 #include "platform/desktop/Accessibility.h"
 #include "platform/desktop/FrontWindow.h"
 #include "platform/desktop/Terminals.h"
@@ -43,8 +44,10 @@ void giveBackSoon(Clipboard& clipboard, const ClipboardContent& content)
     const auto loan = std::make_shared<Loan>(Loan { content, clipboard.changeCount() });
     loans[&clipboard] = loan;
     const auto giveBack = [loan, clipboard = QPointer(&clipboard)] {
-        if (clipboard && clipboard->changeCount() == loan->changeCount)
-            clipboard->setContent(loan->content);
+        Selection::outsideCapture([=] {
+            if (clipboard && clipboard->changeCount() == loan->changeCount)
+                clipboard->setContent(loan->content);
+        });
     };
     clipboard.whenFetched([giveBack] { platform::onMainAfter(kBorrowed, giveBack); });
     platform::onMainAfter(kLongestLoan, giveBack);

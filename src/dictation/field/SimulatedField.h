@@ -13,6 +13,7 @@ struct SimulatedField {
     bool checksDelivery = false;     // it can be read back after each edit
     QString behindCaret = {};     // what such a read finds after the text
     int dropDeletes = 0;     // so many Backspace keys will have no effect
+    bool deletesSlowly = false;     // the first read after a Backspace gets no answer
 
     QString value() const { return fieldSuffix.value_or(text); }
 };

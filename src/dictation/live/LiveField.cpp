@@ -139,10 +139,13 @@ public:
 
     std::optional<AXField::Read> readBack() override
     {
-        if (!m_field->checksDelivery)
+        m_wasBusy = std::exchange(m_isBusy, false);
+        if (!m_field->checksDelivery || m_wasBusy)
             return std::nullopt;
         return AXField::Read { m_field->text + m_field->behindCaret, int(m_field->text.size()), 0 };
     }
+
+    bool waitAfter(int) override { return m_wasBusy; }
 
     bool type(const QString& chunk) override
     {
@@ -152,6 +155,7 @@ public:
 
     bool backspace() override
     {
+        m_isBusy = m_field->deletesSlowly;
         if (m_field->dropDeletes > 0)
             --m_field->dropDeletes;
         else
@@ -161,6 +165,8 @@ public:
 
 private:
     const std::shared_ptr<SimulatedField> m_field;
+    bool m_isBusy = false;
+    bool m_wasBusy = false;     // at the last read
 };
 
 }

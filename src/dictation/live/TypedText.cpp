@@ -105,7 +105,7 @@ bool TypedText::mayPress()
 bool TypedText::mayErase(int characters)
 {
     const auto areOwn = [&] {
-        const std::optional<AXField::Read> read = m_field.readBack();
+        const std::optional<AXField::Read> read = readBack();
         if (!read || !m_anchor)
             return !read || LiveTyper::erasableEnd(*read, m_text);
         return characterCount(owned(*read).value_or(QString())) >= characters;
@@ -143,7 +143,7 @@ bool TypedText::catchUp()
 // True also when the field cannot be read: then nothing speaks against it.
 bool TypedText::showsText()
 {
-    const std::optional<AXField::Read> read = m_field.readBack();
+    const std::optional<AXField::Read> read = readBack();
     if (!read)
         return true;
     if (!LiveTyper::holds(*read, m_text, m_anchor)) {
@@ -193,9 +193,17 @@ bool TypedText::eraseRemains(const QString& kept, const QString& erased)
     return false;
 }
 
+// A field that has shown keys before and does not answer is busy, most likely with the last ones, and is asked again.
+std::optional<AXField::Read> TypedText::readBack()
+{
+    std::optional<AXField::Read> read;
+    eventually([&] { return (read = m_field.readBack()) || m_showsKeys != true; });
+    return read;
+}
+
 std::optional<QString> TypedText::owned()
 {
-    const std::optional<AXField::Read> read = m_anchor ? m_field.readBack() : std::nullopt;
+    const std::optional<AXField::Read> read = m_anchor ? readBack() : std::nullopt;
     return read ? owned(*read) : std::nullopt;
 }
 

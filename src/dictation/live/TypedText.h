@@ -46,6 +46,7 @@ private:
     bool catchUp();
     bool rewrite();
     bool eraseRemains(const QString& kept, const QString& erased);
+    std::optional<AXField::Read> readBack();
     std::optional<QString> owned();
     std::optional<QString> owned(const AXField::Read& read) const;
     bool owns(const QString& text);

@@ -41,6 +41,11 @@ void droppedBackspaces()
     field.check(
         "and the correction lands even when its backspaces are dropped", "Earlier. " + clause, field.corrects(clause));
 
+    TypedField busy({ .text = kGreeting, .checksDelivery = true, .deletesSlowly = true });
+    busy.types("hello").sink->dropDeletes = 2;
+    busy.typer.eraseAll();
+    busy.check("also in a field that is too busy to answer at once", kGreeting);
+
     TypedField pasted({ .text = kGreeting + "이거 보내세요", .checksDelivery = true });
     pasted.check("a triple-tap's erase of a pasted take is not checked against this typer's text", kGreeting,
         pasted.typer.erase(7));

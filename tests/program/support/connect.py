@@ -1,7 +1,9 @@
 """Another application, as the Connect server meets it."""
 
+import itertools
 import json
 import socket
+import time
 from pathlib import Path
 
 from .checking import PATIENCE
@@ -32,8 +34,10 @@ class Client:
     def until(self, type: str, **fields: object) -> dict:
         """The next message of that type with these values; empty when the connection ends or the time runs out first."""
         wanted = {"type": type, **fields}.items()
+        deadline = time.monotonic() + PATIENCE
+        lines = itertools.takewhile(lambda _: time.monotonic() < deadline, self._lines)
         try:
-            return next((message for message in map(json.loads, self._lines) if wanted <= message.items()), {})
+            return next((message for message in map(json.loads, lines) if wanted <= message.items()), {})
         except OSError:
             return {}
 

@@ -2,6 +2,7 @@
 
 import contextlib
 import json
+import os
 import subprocess
 import tempfile
 from collections.abc import Iterator
@@ -32,6 +33,10 @@ def clipboard() -> str:
 def is_in_front(process: subprocess.Popen) -> bool:
     """Whether one of its windows has the keyboard."""
     return output("xdotool", "getactivewindow", "getwindowpid").strip() == str(process.pid)
+
+
+def keyboard_map() -> str:
+    return output("xkbcomp", "-w", "0", os.environ["DISPLAY"], "-")
 
 
 @contextlib.contextmanager

@@ -82,7 +82,7 @@ def main(folder: Path, argument: str) -> None:
         os.close(window_open)
         return serve(folder, window_closed)
     os.set_inheritable(window_open, True)
-    os.execv(Path(__file__).resolve().parents[3] / "build/editor", ["editor", argument, "selected"])
+    os.execv(Path(__file__).resolve().parents[3] / os.environ.get("QUORVANE_BUILD", "build") / "editor", ["editor", argument, "selected"])
 
 
 main(Path(sys.argv[1]), sys.argv[2])
