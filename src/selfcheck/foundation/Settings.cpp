@@ -188,6 +188,7 @@ void nothingIsLost()
     QDir().rename(folder(), aside);
     write(folder(), "");
     check("settings load without their folder", PrefsStore::load(settingsFile()).languages == std::vector { kEnglish });
+    platform::savedFiles::finish();     // no write may run while its listener changes
     QString unsaved;
     const auto tell = std::exchange(platform::savedFiles::onTrouble, [&](const QString& said) { unsaved = said; });
     PrefsStore::save(Prefs(), settingsFile());

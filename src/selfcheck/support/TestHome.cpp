@@ -24,6 +24,7 @@ bool isThereWithoutEngine(const char* suite)
     constexpr double kPatience = 60;
     if (!isThere(suite))
         return false;
+    platform::turnFor(0.2);     // a start that the suite before has set off is told on a later turn
     platform::turnUntil([] { return Supervisor::shared().reading().kind != EngineState::Kind::Warming; }, kPatience);
     if (const auto engine = TTSClient::enginePid()) {
         kill(*engine, SIGTERM);
