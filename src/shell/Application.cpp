@@ -9,8 +9,10 @@
 #include "foundation/Log.h"
 #include "panel/look/AppIcon.h"
 #include "panel/look/ControlStyle.h"
+#include "platform/sound/SystemVoices.h"
 #include "platform/system/SingleInstance.h"
 #include "platform/system/Termination.h"
+#include "platform/tasks/SerialQueue.h"
 #include "shell/AppDelegate.h"
 
 int runApplication(int argc, char** argv)
@@ -26,6 +28,7 @@ int runApplication(int argc, char** argv)
 
     std::signal(SIGPIPE, SIG_IGN);     // whoever reads the log may end before the program
     QApplication application(argc, argv);
+    platform::inBackground([] { platform::systemVoices(); });     // their helper starts while the window is made
     application.setApplicationName("Quorvane");
     application.setDesktopFileName(kBundleID);
     application.setWindowIcon(AppIcon::icon());
