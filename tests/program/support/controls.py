@@ -22,6 +22,19 @@ def _showing(parent: Atspi.Accessible) -> Iterator[Atspi.Accessible]:
             yield from _showing(child)
 
 
+def _at_rest(control: Atspi.Accessible) -> Atspi.Rect:
+    """Where it lies once its window has stopped moving."""
+    places = []
+
+    def has_stopped() -> bool:
+        area = control.get_extents(Atspi.CoordType.SCREEN)
+        places.append((area.x, area.y, area.width, area.height))
+        return places[-4:] == [places[-1]] * 4  # so many looks outlast several frames
+
+    wait_until(has_stopped)
+    return control.get_extents(Atspi.CoordType.SCREEN)
+
+
 class Controls:
     def __init__(self, process: subprocess.Popen) -> None:
         self._pid = process.pid
@@ -55,7 +68,7 @@ class Controls:
         return control
 
     def click(self, name: str, role: str | None = None) -> None:
-        click(self._usable(name, role).get_extents(Atspi.CoordType.SCREEN))
+        click(_at_rest(self._usable(name, role)))
 
     def press(self, name: str, role: str | None = None) -> None:
         """As a screen reader does: another window may lie over it."""
