@@ -16,7 +16,7 @@ TermsGate::TermsGate(LiveSettings& settings)
 void TermsGate::pass(platform::Task task)
 {
     const std::optional<QString> version = Terms::version();
-    if (!version || version == m_settings->acceptedTermsVersion || !platform::desktop::isPresent())
+    if (!version || !Terms::needsAcceptance(*m_settings) || !platform::desktop::isPresent())
         return task();
 
     Log::write("terms: asking for version " + *version);

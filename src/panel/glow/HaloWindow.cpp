@@ -205,7 +205,7 @@ HaloFrame HaloWindow::frame() const
         frame.at = 0.5;
         frame.indicatorOpacity *= 0.55;
     } else if (m_indicator == HaloWorkingStyle::Sweep) {
-        frame.at = (1 - std::cos(std::numbers::pi * passed / sweepDuration(m_width))) / 2;
+        frame.at = sweepAt(passed, m_width);
     }
     return frame;
 }
@@ -229,6 +229,11 @@ void HaloWindow::draw()
     m_view->apply(frame());
     if (!fades && (!m_shown || m_activity == Activity::Reading || isStill()))
         m_timer = nullptr;
+}
+
+double HaloWindow::sweepAt(double seconds, double width)
+{
+    return (1 - std::cos(std::numbers::pi * seconds / sweepDuration(width))) / 2;
 }
 
 double HaloWindow::chipBottom(const QRectF& screen, const QRectF& visible)

@@ -43,7 +43,8 @@ public:
     std::optional<bool> standsStill;     // in place of the user's wish for all programs
 
     static double opacity(double level) { return 0.68 + 0.32 * level; }
-    static double sweepDuration(double width) { return width / kSweepSpeed; }
+    static double sweepDuration(double width) { return width / kSweepSpeed; }     // of one way across
+    static double sweepAt(double seconds, double width);     // the part of the way that the band has gone
     static double chipBottom(const QRectF& screen, const QRectF& visible);
 
 private:

@@ -136,8 +136,7 @@ void welcomeLimits()
     const QStringList capabilities = welcome["capabilities"].toVariant().toStringList();
     expectTexts("server: welcome capabilities contain hotkey-routing and not panel", capabilities,
         { "word-events", "sentence-events", "progress", "seek", "rate", "chunking", "voices", "hotkey-routing" });
-    check("server: welcome capabilities have no controls (the pill is the transport; nothing to negotiate)",
-        !capabilities.contains("controls"));
+    check("server: welcome capabilities have no controls: the pill has them", !capabilities.contains("controls"));
     expect("server: welcome names Quorvane and this bundle id", welcome["server"].toObject(),
         { { "name", "Quorvane" }, { "bundleId", kBundleID } });
 }

@@ -169,7 +169,7 @@ void instanceConnect()
     check("Obsidian setup disables Connect when app access is off", !page->connectButton->isEnabled());
     store.setSettings({});
     page->connectButton->click();
-    check("instance connect: none known → today's URL, no vault=",
+    check("instance connect: none known → the plain URL, no vault=",
         rig.clock.lastURL() == obsidianURL(rig) && pane.launched.isEmpty(), rig.clock.lastURL());
 
     rig.clock.advance(HotkeyRouter::connectWakeMs + 1);

@@ -265,7 +265,7 @@ void coolDown()
     older.now = [] { return QDateTime::fromSecsSinceEpoch(4'070'908'900); };
     older.liftCoolDown({ kReader });
     const QByteArray saved = savedState(older);
-    check("cool-down: an old revocation without a client id is lifted by its unverified identity",
+    check("cool-down: a revocation without a client id is lifted by its unverified identity",
         !saved.contains("\"aa\"") && saved.contains("\"bb\""), saved);
 }
 

@@ -48,7 +48,7 @@ void window()
     Window settings;
     SettingsWindow& window = settings.window;
     window.select("Connected Apps");
-    check("one Connections pane; an old “Connected Apps” instruction lands on it",
+    check("one Connections pane; “Connected Apps” is another name for it",
         settings.shows({}) && window.tabIDs().filter("Connect").size() == 1);
 
     settings.pane.reload();

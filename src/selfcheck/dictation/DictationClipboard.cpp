@@ -82,6 +82,6 @@ void Suites::dictationClipboard()
     const auto keeps = [](const QByteArray& settings) {
         return Prefs::fromJson(QJsonDocument::fromJson(settings).object()).keepTranscriptOnClipboard;
     };
-    check("old settings default clipboard retention off", !keeps("{}"));
+    check("settings without the field keep no transcript on the clipboard", !keeps("{}"));
     check("clipboard retention survives prefs round trip", keeps(keeping.toJson()));
 }

@@ -17,7 +17,7 @@ void settledLine()
     const TakeClock::time_point up(1000s);
     const QString line = TakeSettling::settledLine(up + 20ms, up + 110ms, 0.35, up + 610ms, up, 212);
     const auto detail = [&] { return line; };
-    check("the settled line still starts as the corpus reads it",
+    check("the settled line starts with the wait and its parts",
         line.startsWith("dictation: settled 0.59s after release (language 0.09s, whisper 0.35s, live 0.15s"), detail);
     check("the settled line carries key-up to settled and to the handler",
         line.contains("keyup→settled 0.61s") && line.contains("release→handler 0.02s"), detail);

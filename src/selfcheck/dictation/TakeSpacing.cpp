@@ -30,7 +30,7 @@ void englishRules()
 {
     checkRules(true,
         {
-            { "en after a period (Max's take)", kEnglish, kSecond },
+            { "en after a period", kEnglish, kSecond },
             { "en after a closing curly quote", "He said “hi.”", "Then he left." },
             { "en after a closing straight quote", "He said \"hi.\"", "Then he left." },
             { "en after a closing bracket", "It works (mostly)", "and ships." },

@@ -53,7 +53,7 @@ void betterVoiceOffers()
     const LanguageCapability korean { "ko-KR", "Korean", { kCompactKyoko }, Provider::Apple, {}, false };
     check("no system-voice prompt when an engine voice is chosen", !japanese.offersMacOSUpgrade(kAlpha));
     check("system-voice prompt when a basic system voice is chosen", japanese.offersMacOSUpgrade(kCompactKyoko));
-    check("no prompt where Apple has no better voice", !korean.offersMacOSUpgrade(kCompactKyoko));
+    check("no prompt where the system has no better voice", !korean.offersMacOSUpgrade(kCompactKyoko));
 
     const LanguageCapability waiting { "ja-JP", "Japanese", { kAlpha, kCompactKyoko }, Provider::Apple, "misaki[ja]",
         true };
@@ -75,16 +75,16 @@ void betterVoiceOffers()
     const Case cases[] = {
         { "Japanese without its extra: Kokoro's Japanese offered in the app", waiting, kCompactKyoko,
             inApp("misaki[ja]") },
-        { "Japanese on an Enhanced Kyoko: still the in-app offer, never the system one", enhanced, kEnhancedKyoko,
+        { "Japanese on a better system voice: still the in-app offer, never the system one", enhanced, kEnhancedKyoko,
             inApp("misaki[ja]") },
         { "while Kokoro Japanese has no word timings, no offer over Kyoko", japaneseTimedIn({ "en" }), kCompactKyoko,
             kSystemOffer },
         { "once Kokoro Japanese has word timings, its offer is back", japaneseTimedIn({ "en", "ja" }), kCompactKyoko,
             inApp("misaki[ja]") },
         { "Japanese with its extra and an engine voice: no prompt", japanese, kAlpha, kNoOffer },
-        { "Korean: no Enhanced voice exists, so no prompt", korean, kCompactKyoko, kNoOffer },
+        { "Korean: no better system voice exists, so no prompt", korean, kCompactKyoko, kNoOffer },
         { "Korean on a Supertonic voice: no prompt", koreanWithEngine, kKoreanFemale, kNoOffer },
-        { "English with only a compact voice: the system route", english, kSamantha, kSystemOffer },
+        { "English with only a basic system voice: the system route", english, kSamantha, kSystemOffer },
     };
     for (const auto& [name, language, chosen, expected] : cases) {
         const VoiceUpgrade offer = language.upgrade(chosen);

@@ -1,5 +1,6 @@
 #include <QJsonArray>
 
+#include "foundation/AppPaths.h"
 #include "foundation/KeyCombo.h"
 #include "foundation/L10n.h"
 #include "foundation/PrefsStore.h"
@@ -79,9 +80,11 @@ void followingTheList()
 {
     check("an unsaved display language follows the first language",
         implied({ { "ko-KR", Provider::Apple, "x" }, kEnglish }) == AppLanguage::Korean);
-    check("the untouched English default follows the computer", implied(kUntouched) == AppLanguages::system());
+    defaults().set("AppleLanguages", QJsonArray { "ko-KR" });     // in place of the computer's own
+    check("the untouched English default follows the computer", implied(kUntouched) == AppLanguage::Korean);
     check("someone already set up with the English default stays English",
         implied(kUntouched, true) == AppLanguage::English);
+    defaults().remove("AppleLanguages");
 
     const Languages koreanSecond { kEnglish, { "ko-KR", Provider::Apple, "y" } };
     const QStringList koreanFirst { "ko-KR", "en-GB" };

@@ -86,13 +86,14 @@ const std::vector<SettingsFile>& settingsFilesTable()
             false },
         { "a shortcut without its label is no shortcut",
             R"({"readShortcut":{"keyCode":1,"mods":6},)" + kEnglishList + "}", asNew, false },
-        { "the old name of the voice key is understood", R"({"dictationHotkey":"rightCommand",)" + kEnglishList + "}",
+        { "a voice key given by its name alone is understood",
+            R"({"dictationHotkey":"rightCommand",)" + kEnglishList + "}",
             [](Prefs& prefs) {
                 prefs.dictationHotkey = "rightCommand";
                 prefs.voiceKey = { 54, 0, "Right ⌘" };
             },
             false },
-        { "the old vocabulary becomes entries", R"({"vocabulary":"Anna\n \n Kim\t",)" + kEnglishList + "}",
+        { "a vocabulary given as lines becomes entries", R"({"vocabulary":"Anna\n \n Kim\t",)" + kEnglishList + "}",
             [](Prefs& prefs) {
                 prefs.vocabularyEntries = { { "Anna", "", "" }, { "Kim", "", "" } };
             },
@@ -162,6 +163,25 @@ Prefs everythingChanged()
     prefs.replacements = "한국 -> \\ 😀";
     prefs.panelOpacity = 0.3;
     return prefs;
+}
+
+// How many fields a plain struct has.
+struct Anything {
+    template <typename Value> operator Value() const;
+};
+template <typename Record, typename... Fields> consteval size_t fieldCount()
+{
+    if constexpr (requires { Record { Fields()..., Anything() }; })
+        return fieldCount<Record, Fields..., Anything>();
+    else
+        return sizeof...(Fields);
+}
+
+void everyFieldIsSaved()
+{
+    const auto saved = size_t(QJsonDocument::fromJson(Prefs().toJson()).object().size());
+    check("every field of the settings is saved", saved == fieldCount<Prefs>(),
+        [&] { return QString("%1 of %2").arg(saved).arg(fieldCount<Prefs>()); });
 }
 
 void nothingIsLost()
@@ -245,6 +265,7 @@ void Suites::settingsFiles()
     QDir().mkpath(folder());
     for (const SettingsFile& file : settingsFilesTable())
         loads(file);
+    everyFieldIsSaved();
     nothingIsLost();
 
     write(settingsFile(), "{" + kJapaneseList + "}");

@@ -181,10 +181,11 @@ void Suites::droppedTaps()
     const auto first = listen(), second = listen(), removed = listen();
     thread.remove(removed);
     platform::turnFor(0.05);
-    check("trusted taps stay", first->isValid() && second->isValid() && !removed->isValid() && dropped == 0);
+    check(
+        "key listeners with trust stay", first->isValid() && second->isValid() && !removed->isValid() && dropped == 0);
 
     isTrusted = false;
     platform::turnFor(0.05);
-    check("without trust all taps are dropped, with one notice",
+    check("without trust all key listeners are dropped, with one notice",
         !first->isValid() && !second->isValid() && dropped == 1, [&] { return QString::number(dropped); });
 }

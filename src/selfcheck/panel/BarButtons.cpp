@@ -17,9 +17,8 @@ bool fillsGrow(bool dark)
 
 void Suites::readerBarButtons()
 {
-    check("a bar symbol gets 26's room: 12 pt each side, 24 pt tall",
-        BarButton::padded({ 16, 9 }, true) == QSize(40, 24));
-    check("a bar title gets 26's room: 10 pt each side", BarButton::padded({ 30, 16 }, false) == QSize(50, 24));
+    check("a bar symbol gets room: 12 pt each side, 24 pt tall", BarButton::padded({ 16, 9 }, true) == QSize(40, 24));
+    check("a bar title gets room: 10 pt each side", BarButton::padded({ 30, 16 }, false) == QSize(50, 24));
     check("the pill reads stronger when on, and stronger again pressed, in light and dark",
         fillsGrow(false) && fillsGrow(true));
 

@@ -31,12 +31,12 @@ void glyphAndSetting()
 {
     const QImage on = ControlBar::followGlyph(true);
     const QImage off = ControlBar::followGlyph(false);
-    check("follow glyph is a template image", isTemplate(on) && isTemplate(off));
+    check("follow glyph takes the colour of its button", isTemplate(on) && isTemplate(off));
     check("follow glyph on and off differ", on != off);
 
     Prefs prefs;
     check("follow along is on by default", prefs.followAlong);
-    check("a config from before follow along follows", storedFollowing(R"({"speed": 1.2})"));
+    check("settings without the field follow along", storedFollowing(R"({"speed": 1.2})"));
     prefs.followAlong = false;
     check("follow along off survives a save and load", !storedFollowing(prefs.toJson()));
 }

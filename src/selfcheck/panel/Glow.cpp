@@ -49,6 +49,11 @@ void waveOutline()
     }
     check("waveform fades at both screen edges", fades);
     check("waveform leaves transparent headroom at every amplitude", fits);
+    double moved = 0;
+    for (int i = 0; i <= 96; i++)
+        moved = std::max(
+            moved, std::abs(HaloFrame::waveHeight(i / 96.0, { 0.8, 0 }) - HaloFrame::waveHeight(i / 96.0, { 0.8, 1 })));
+    check("the waveform contour moves over time", moved > 1, [&] { return QString::number(moved) + " points"; });
     check("the middle of a silent wave is 22.5 points high", std::abs(HaloFrame::waveHeight(0.5, {}) - 22.5) < 0.001);
 }
 
@@ -110,6 +115,27 @@ void working(HaloWorkingStyle style, const QString& name)
     check(name + ": Reduce Motion indicator also leaves on hide", still.comesToRest() && still.indicator() == kNothing);
 }
 
+void sweeping()
+{
+    const auto isNear = [](double value, double expected) { return std::abs(value - expected) < 0.001; };
+    bool isSteady = true;
+    for (const double width : { 1280.0, 1512.0, 3024.0 }) {
+        const double across = width / HaloWindow::kSweepSpeed;
+        const auto at = [&](double crossings) { return HaloWindow::sweepAt(crossings * across, width); };
+        isSteady = isSteady && isNear(at(0), 0) && isNear(at(1), 1);
+        check(QString("the sweep goes back and forth for ever (%1 pt)").arg(width),
+            isNear(at(2), 0) && isNear(at(3), 1) && isNear(at(1000), 0));
+    }
+    check("the sweep runs at one speed on every screen width", isSteady);
+    check("a pass takes 1.2 s on a 1512 pt screen", isNear(HaloWindow::sweepDuration(1512), 1.2));
+
+    Halo halo(false, HaloWorkingStyle::Sweep);
+    halo.setWorking();
+    check("the sweep is what the glow shows",
+        platform::turnUntil([&] { return halo.frame().at > 0.9; }, 10)
+            && platform::turnUntil([&] { return halo.frame().at < 0.1; }, 10));
+}
+
 void chipPlace()
 {
     const auto bottom = [](const QRectF& visible) { return HaloWindow::chipBottom(kScreen, visible); };
@@ -132,7 +158,7 @@ void Suites::haloWorking()
     listening();
     working(HaloWorkingStyle::Spinner, "spinner");
     working(HaloWorkingStyle::Sweep, "sweep");
-    check("a pass takes 1.2 s on a 1512 pt screen", std::abs(HaloWindow::sweepDuration(1512) - 1.2) < 0.001);
+    sweeping();
     chipPlace();
 
     Halo halo(false, HaloWorkingStyle::Off);

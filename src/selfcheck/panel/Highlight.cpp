@@ -23,8 +23,9 @@ QString storedHighlight(const QByteArray& json)
 void setting()
 {
     check("highlight colour defaults to mark-green", Prefs().highlightColor == "green");
-    check("an old config gets the default highlight", storedHighlight("{}") == "green");
-    check("the default highlight is the brand's mark-green", ReadingHighlight::resolve("green").color == kHighlightBG);
+    check("settings without a highlight get the default one", storedHighlight("{}") == "green");
+    check(
+        "the default highlight is the program's mark-green", ReadingHighlight::resolve("green").color == kHighlightBG);
     for (const char* value : { "violet", "#1a2b3c" }) {
         Prefs prefs;
         prefs.highlightColor = value;
@@ -107,5 +108,5 @@ void Suites::highlightColor()
     setting();
     ink();
     liveRepaint();
-    check("the brand mark-green is unchanged", ReadingHighlight::hexString(kHighlightBG) == "#d6f344");
+    check("mark-green is the colour of the program's icon", ReadingHighlight::hexString(kHighlightBG) == "#d6f344");
 }

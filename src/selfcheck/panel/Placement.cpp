@@ -35,7 +35,7 @@ void Suites::spacePlacement()
     check("an activating show holds its pin on the next turn", !mayRelease(true, false, false));
     check("an activating show lets go once the desktop has switched", mayRelease(true, true, false));
     check("an activating show lets go when no switch came", mayRelease(true, false, true));
-    check("a show that does not activate lets go at once, as the reader always has", mayRelease(false, false, false));
+    check("a show that does not activate lets go at once", mayRelease(false, false, false));
 
     AppWindow window;
     const auto got = [&] { return QString("got %1").arg(window.behavior()); };

@@ -152,7 +152,7 @@ void sentencesWithoutLetters()
         { "a list marker with a parenthesis too", list, 3, {}, "ko-KR", declared },
         { "a list marker after Korean before English is English", { "사과 세 개\n", "2. ", "Pears, two of them.\n" }, 1,
             {}, "en-US", declared },
-        { "a sentence with letters is routed as before", afterKorean, 0, kOtherKorean, "ko-KR", declared },
+        { "a sentence with letters is routed by them", afterKorean, 0, kOtherKorean, "ko-KR", declared },
     };
     for (const Case& test : cases) {
         const std::vector<Code> found = codes(Reader::runs(test.index, test.texts, test.over, test.held));

@@ -124,7 +124,7 @@ void Suites::appleVoiceEnd()
     check("end-buffer test switch on in a dev build", mode("1", false) == IgnoreEndBuffer);
     check("late-delivery test switch in a dev build", mode("late", false) == DeliverLate);
     check("end-buffer test switch inert in the release build", mode("1", true) == Off && mode("late", true) == Off);
-    check("the drain after didFinish is short, and bounded",
+    check("the drain after the voice's end is short, and bounded",
         grace >= 0.03 && grace <= 0.2 && grace < limit && limit <= 5);
     check("slow late-delivery test switch in a dev build, inert in the release build",
         mode("late-slow", false) == DeliverLateSlow && mode("late-slow", true) == Off);
@@ -137,12 +137,13 @@ void Suites::appleVoiceEnd()
         !AppleVoice::keepsDraining(false, kNever, limit) && !AppleVoice::keepsDraining(true, 0, limit));
 
     const Outcome late = run({ 0.12 });
-    check("a first buffer 120 ms after didFinish is kept", late.frames == kPiece, [&] { return "got " + late.text(); });
+    check("a first buffer 120 ms after the voice's end is kept", late.frames == kPiece,
+        [&] { return "got " + late.text(); });
     const Outcome trickling = run({ 0.12, 0.14, 0.16 });
-    check("buffers trickling in after didFinish are all kept", trickling.frames == 3 * kPiece,
+    check("buffers trickling in after the voice's end are all kept", trickling.frames == 3 * kPiece,
         [&] { return "got " + trickling.framesText(); });
     const Outcome early = run({ -1 });
-    check("buffers all in before didFinish end the run at once", early.frames == kPiece && early.seconds < 0.5,
+    check("buffers all in before the voice's end finish the run at once", early.frames == kPiece && early.seconds < 0.5,
         [&] { return "got " + early.text(); });
     const Outcome nothing = run({});
     check("a voice that produces nothing fails, after the drain's limit",
@@ -192,7 +193,7 @@ void Suites::appleVoiceWords()
     check("a lone mark at the end is lit for the last stretch", alone.size() == 1 && lit(alone, 0.9) == 0,
         allSpans(alone));
     const std::vector<Word> before = words({ 0, 0.3, 0.6, 0.7 }, 0);
-    check("a last mark well before the end is left alone (macOS 26)",
+    check("a last mark well before the end is left alone",
         before.size() == 4 && before[3].start == 0.7 && before[3].end == 1 && before[2].end == 0.7);
 }
 

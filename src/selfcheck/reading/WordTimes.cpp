@@ -98,6 +98,6 @@ void Suites::kokoroWords()
     for (const char* tag : { "en-US", "en-GB", "es-ES", "fr-FR", "it-IT", "pt-BR", "hi-IN", "ja-JP", "zh-CN" })
         check(QString("Kokoro %1 has exact word times").arg(tag), Providers::wordTimings(Provider::Kokoro, tag));
     check("a language Kokoro does not time is not claimed", !Providers::wordTimings(Provider::Kokoro, "ko-KR"));
-    check("Apple has word times, Supertonic none",
+    check("system voices have word times, Supertonic none",
         Providers::wordTimings(Provider::Apple, "es-ES") && !Providers::wordTimings(Provider::Supertonic, "en-US"));
 }

@@ -53,7 +53,7 @@ const std::vector<Pair> kDifferent {
     { "a wrong Spanish number in words", kSpanish, "La biblioteca abre a las diez de la mañana.", "es" },
     { "a wrong French number", "ouvre à neuf heures", "ouvre à 8h", "fr" },
     { "a wrong Japanese number", kJapanese, "図書館は朝8時に開きます。", "ja" },
-    { "without a language, digits are English words as before", kSpanish, "La biblioteca abre a las 9 de la mañana." },
+    { "without a language, digits are English words", kSpanish, "La biblioteca abre a las 9 de la mañana." },
 };
 
 // Named by what was heard where there is no name.

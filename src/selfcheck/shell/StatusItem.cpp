@@ -60,7 +60,7 @@ int orange(const MenuBarIcon& icon, Appearance appearance)
 
 void signs(const Icons& icons)
 {
-    check("badged status icon is still a template", icons.badged.isTemplate());
+    check("badged status icon still takes the tray's colour", icons.badged.isTemplate());
     check("badged status icon keeps the height, widened for the badge",
         icons.badged.size().height() == icons.plain.size().height()
             && icons.plain.size().width() < icons.badged.size().width());
@@ -83,7 +83,7 @@ void signs(const Icons& icons)
 
     const int dot = orange(icons.clipboard, Appearance::Light);
     check("the clipboard state draws an orange dot", dot > 100, [&] { return QString("%1 px").arg(dot); });
-    check("the clipboard dot is orange in a dark menu bar too", orange(icons.clipboard, Appearance::Dark) > 100);
+    check("the clipboard dot is orange in a dark tray too", orange(icons.clipboard, Appearance::Dark) > 100);
     check("the update badge is not orange", orange(icons.badged, Appearance::Light) == 0);
     check("the clipboard icon is not the update badge",
         !isSame(icons.clipboard, icons.badged) && !icons.clipboard.isTemplate());
@@ -243,7 +243,7 @@ void alert()
     trusted = false;
     const int before = changes;
     platform::post(kEventTapsDropped, &trusted);
-    check("eventTapsDropped refreshes the icon", alert.missing() && changes == before + 1);
+    check("keys that are no longer heard refresh the icon", alert.missing() && changes == before + 1);
 
     check("tooltip: untrusted says so", statusAlertTooltip(true, false) == L("Accessibility permission missing"));
     check("tooltip: a waiting take says clipboard",

@@ -38,7 +38,7 @@ void reportText()
     const std::pair<const char*, const char*> named[] = {
         { "report names the app, version, build and variant", "App: Quorvane 0.3.21 (build 0.3.21, dev)" },
         { "report names the system's version and build", "System: Debian 12 (6.1.0)" },
-        { "report names the computer's model and chip", "Computer: Model 15 · Chip 3 · arm64" },
+        { "report names the computer's model and processor", "Computer: Model 15 · Chip 3 · arm64" },
         { "report names the memory", "Memory: 16 GB" },
         { "report lists the dictation model", "Dictation model: ggml-large-v3-turbo-q5_0.bin (574.0 MB)" },
         { "report lists the voice models", "Voice models: kokoro" },

@@ -33,7 +33,7 @@ void links()
     OpenSettings settings("Connected Apps");
     settings.window.select("nowhere");
     check(
-        "the old name of a pane leads to it, an unknown one nowhere", settings.window.currentTabID() == "Connections");
+        "another name of a pane leads to it, an unknown one nowhere", settings.window.currentTabID() == "Connections");
 }
 
 // Whatever a control changes must reach the live settings, and nothing else may.

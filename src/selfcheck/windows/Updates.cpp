@@ -63,9 +63,10 @@ void alertTiming()
             Timing::WhenIdle },
         { "a background update's alert waits while reading aloud", false, false, false, true, Timing::WhenIdle },
         { "a background update's alert waits while all at once", false, true, true, true, Timing::WhenIdle },
-        { "a user-initiated check's alert is Sparkle's own (busy false)", true, false, false, false,
+        { "a check that the user asked for shows its alert itself (busy false)", true, false, false, false,
             Timing::AlreadyShown },
-        { "a user-initiated check's alert is Sparkle's own (busy true)", true, true, true, true, Timing::AlreadyShown },
+        { "a check that the user asked for shows its alert itself (busy true)", true, true, true, true,
+            Timing::AlreadyShown },
     };
     for (const auto& [name, user, dictating, settling, reading, expected] : cases)
         check(name, Indicator::alertTiming(user, dictating, settling, reading) == expected);
@@ -140,7 +141,7 @@ void savedVersions()
     platform::Defaults defaults(folder.filePath("defaults"), {});
     relaunched().save(defaults);
     const Indicator back = Indicator::saved(defaults);
-    check("the waiting version round-trips through UserDefaults", back.pending == kSaved && !back.skipped);
+    check("the waiting version survives a save and load", back.pending == kSaved && !back.skipped);
     skipped().save(defaults);
     const Indicator declined = Indicator::saved(defaults);
     check("a skip removes the saved version and keeps the skip", !declined.pending && declined.skipped == "9.9.9");

@@ -24,13 +24,14 @@ check() {
     fi
 }
 
-# expect TEXT ARGUMENTS…: that the program prints the text when it is run with these arguments
+# expect TEXT ARGUMENTS…: that the program prints the text and succeeds when it is run with these arguments
 expect() {
-    local output
-    output=$("$build/quorvane" "${@:2}" 2>"$home/log") || :
-    check "quorvane ${*:2} — expected \"$1\" in: $(grep FAIL <<<"$output" || head -n 3 <<<"$output")" contains "$output" "$1"
+    local output status=0
+    output=$("$build/quorvane" "${@:2}" 2>"$home/log") || status=$?
+    check "quorvane ${*:2} — expected \"$1\" and status 0, not $status, with: $(grep FAIL <<<"$output" || head -n 3 <<<"$output")" \
+        succeeded_with "$status" "$output" "$1"
 }
-contains() { [[ $1 == *"$2"* ]]; }
+succeeded_with() { [[ $1 == 0 && $2 == *"$3"* ]]; }
 
 finish() {
     echo "$passed passed, $failed failed"

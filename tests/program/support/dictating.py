@@ -22,4 +22,4 @@ def dictate(sample: str) -> None:
 
 
 def tap(times: int) -> None:
-    user(*["keydown", VOICE_KEY, "keyup", VOICE_KEY] * times)
+    user(*["keydown", VOICE_KEY, "sleep", 0.06, "keyup", VOICE_KEY] * times)  # as long as a finger takes
