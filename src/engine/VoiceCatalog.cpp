@@ -6,6 +6,36 @@
 #include "foundation/L10n.h"
 #include "platform/tasks/Notifications.h"
 
+namespace {
+
+bool isOfEngine(const VoiceOption& voice)
+{
+    return voice.provider != Provider::Apple;
+}
+
+bool hasEngineVoice(const LanguageCapability& language)
+{
+    return std::ranges::any_of(language.voices, isOfEngine);
+}
+
+std::vector<LanguageCapability> withSharedVoices(std::vector<LanguageCapability> languages)
+{
+    for (LanguageCapability& language : languages) {
+        const auto lender = std::ranges::find_if(languages, [&](const LanguageCapability& other) {
+            return ProviderRegistry::isSameLanguage(other.code, language.code) && hasEngineVoice(other);
+        });
+        if (hasEngineVoice(language) || lender == languages.end())
+            continue;
+        std::vector<VoiceOption> shared;
+        std::ranges::copy_if(lender->voices, std::back_inserter(shared), isOfEngine);
+        language = ProviderRegistry::capability(language.code, language.name, shared, language.voices,
+            lender->needsExtra, language.hasUpgrade, language.kokoroTimed);
+    }
+    return languages;
+}
+
+}
+
 VoiceCatalog& VoiceCatalog::shared()
 {
     static VoiceCatalog& catalog = *new VoiceCatalog;
@@ -31,10 +61,7 @@ std::vector<LanguageCapability> VoiceCatalog::capabilities() const
 
 bool VoiceCatalog::hasEngineVoices() const
 {
-    const auto isOfEngine = [](const VoiceOption& voice) { return voice.provider != Provider::Apple; };
-    const List list = this->list();
-    return std::ranges::any_of(
-        *list, [&](const LanguageCapability& language) { return std::ranges::any_of(language.voices, isOfEngine); });
+    return std::ranges::any_of(*list(), hasEngineVoice);
 }
 
 bool VoiceCatalog::listIsCached() const
@@ -75,7 +102,7 @@ void VoiceCatalog::take(const ProviderRegistry::Discovery& found)
 {
     {
         const std::lock_guard lock(m_mutex);
-        m_list = std::make_shared<std::vector<LanguageCapability>>(found.languages);
+        m_list = std::make_shared<std::vector<LanguageCapability>>(withSharedVoices(found.languages));
         m_listIsCached = found.usedCache;
     }
     platform::post(kVoiceCatalogChanged);
@@ -140,13 +167,14 @@ std::vector<VoiceOption> VoiceCatalog::pickerOptions(const LanguagePref& declare
     return options;
 }
 
-std::vector<LanguagePref> VoiceCatalog::withJapaneseOfEngine(std::vector<LanguagePref> declared) const
+std::vector<LanguagePref> VoiceCatalog::withEngineVoices(std::vector<LanguagePref> declared, bool all) const
 {
     for (LanguagePref& entry : declared) {
-        if (!ProviderRegistry::isJapanese(entry.code) || lookup(entry.voice))
+        const bool isGone = ProviderRegistry::isJapanese(entry.code) && !lookup(entry.voice);
+        if (!isGone && !(all && entry.provider == Provider::Apple))
             continue;
         const std::vector<VoiceOption> listed = voices(entry.code);
-        if (!listed.empty() && listed.front().provider != Provider::Apple)
+        if (!listed.empty() && isOfEngine(listed.front()))
             entry = { entry.code, listed.front().provider, listed.front().id };
     }
     return declared;

@@ -18,7 +18,8 @@
 // Posted on the main thread after each refresh.
 inline const QString kVoiceCatalogChanged = QStringLiteral("quorvane.voiceCatalogChanged");
 
-// What every language can be read with, as the last discovery found it. Empty until the first refresh.
+// What every language can be read with, as the last discovery found it. Empty until the first refresh. A region that the
+// engine has no voices of is read with those of the language's first region, which stands before it in the list.
 // Refreshing is for the main thread, everything else for any.
 class VoiceCatalog {
 public:
@@ -49,8 +50,9 @@ public:
     // accents.
     std::vector<VoiceOption> pickerOptions(const LanguagePref& declared, bool onlyLanguage) const;
 
-    // The same languages, but Japanese with the engine's first voice when it has one and the declared one is not listed.
-    std::vector<LanguagePref> withJapaneseOfEngine(std::vector<LanguagePref> declared) const;
+    // The same languages, those that a system voice reads with the engine's first voice when it has one. Without `all` only
+    // Japanese, once its declared voice is no longer listed.
+    std::vector<LanguagePref> withEngineVoices(std::vector<LanguagePref> declared, bool all) const;
 
 private:
     using List = std::shared_ptr<const std::vector<LanguageCapability>>;

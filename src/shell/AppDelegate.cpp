@@ -78,7 +78,7 @@ void AppDelegate::continueLaunching()
     m_engineSync.start();
     if (!obey(std::exchange(m_start, {})))
         greet();
-    EngineSetup::installIfNeeded();
+    EngineSetup::installIfNeeded(m_settings);
     m_status.checkMenuBarIcon();
 }
 

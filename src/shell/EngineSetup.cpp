@@ -17,12 +17,15 @@ bool isComplete()
     return TTSClient::isInstalled() && TTSClient::isSetupComplete();
 }
 
-void installIfNeeded()
+void installIfNeeded(const LiveSettings& settings)
 {
-    if (isComplete() || kTestHome)
+    if (isComplete() ? settings->naturalVoicesAdopted : kTestHome.has_value())
         return;
     platform::inBackground([] {
-        Supervisor::shared().install();
+        if (!isComplete())
+            Supervisor::shared().install();
+        if (isComplete())
+            Supervisor::shared().prepareReading();
         platform::onMain([] { VoiceCatalog::shared().refresh(); });
     });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/Log.h"
 #include "foundation/SystemVoices.h"
@@ -38,8 +39,8 @@ LiveSettings::LiveSettings(Prefs prefs, std::function<void(const Prefs&)> save)
         observe([this] { m_runSpeed.reset(); }, &Prefs::speed),
         observe([this] { m_runVoice.reset(); }, &Prefs::languages, &Prefs::voice),
         follow([this] { deriveForReading(); }),
-        observe([this] { preferJapaneseOfEngine(); }, &Prefs::languages),
-        platform::observe(kVoiceCatalogChanged, [this] { preferJapaneseOfEngine(); }),
+        observe([this] { preferEngineVoices(); }, &Prefs::languages),
+        platform::observe(kVoiceCatalogChanged, [this] { preferEngineVoices(); }),
     };
 }
 
@@ -48,17 +49,36 @@ void LiveSettings::chooseVoice(const QString& id)
     const auto found = VoiceCatalog::shared().lookup(id);
     if (!found)
         return;
-    const LanguagePref chosen { found->first, found->second.provider, id };
+    LanguagePref chosen { found->first, found->second.provider, id };
+    // A declared region that shares the voice stays what it is.
+    const auto offersIt = [&](const LanguagePref& declared) {
+        return std::ranges::count(VoiceCatalog::shared().voices(declared.code, { id }), id, &VoiceOption::id) > 0;
+    };
+    const auto sharing = std::ranges::find_if(m_record.languages, offersIt);
+    if (sharing != m_record.languages.end()
+        && !std::ranges::count(m_record.languages, chosen.code, &LanguagePref::code))
+        chosen.code = sharing->code;
     m_runVoice.reset();
     change([&](Prefs& prefs) { prefs.declare(withVoice(prefs.languages, chosen)); });
     deriveForReading();     // also when only this run had another voice
 }
 
-void LiveSettings::preferJapaneseOfEngine()
+// Until the natural voices are there the system's read. Once all are, every language moves to them, a single time: a
+// voice that the user picks afterwards stays.
+void LiveSettings::preferEngineVoices()
 {
-    const std::vector<LanguagePref> languages = VoiceCatalog::shared().withJapaneseOfEngine(m_record.languages);
-    if (languages != m_record.languages)
-        change([&](Prefs& prefs) { prefs.declare(languages); });
+    const VoiceCatalog& catalogue = VoiceCatalog::shared();
+    const bool areNew = !m_record.naturalVoicesAdopted && catalogue.hasEngineVoices() && TTSClient::isSetupComplete();
+    const std::vector<LanguagePref> languages = catalogue.withEngineVoices(m_record.languages, areNew);
+    if (!areNew && languages == m_record.languages)
+        return;
+    if (areNew)
+        Log::write("voices: the natural ones are there");
+    change([&](Prefs& prefs) {
+        prefs.naturalVoicesAdopted |= areNew;
+        if (languages != prefs.languages)
+            prefs.declare(languages);
+    });
 }
 
 void LiveSettings::chooseSpeed(double speed)

@@ -28,7 +28,7 @@ public:
 private:
     void save();
     void deriveForReading();
-    void preferJapaneseOfEngine();
+    void preferEngineVoices();
 
     const std::function<void(const Prefs&)> m_save;
     std::optional<LanguagePref> m_runVoice;

@@ -85,8 +85,8 @@ void WelcomeWiring::connect(WelcomeWindow& window)
         platform::microphone::openSettings();
     };     // nothing else has a button
     window.onStartEarly = [this] { m_settings.set(&Prefs::startedEarly, true); };
-    window.onRetryDownloads = [] {
-        EngineSetup::installIfNeeded();
+    window.onRetryDownloads = [this] {
+        EngineSetup::installIfNeeded(m_settings);
         WhisperModel::startDownload();
     };
     window.onRebindVoiceKey = [this](const KeyCombo& key) { m_settings.set(&Prefs::voiceKey, key); };

@@ -36,8 +36,10 @@ VoicePickerController::VoicePickerController(const QString& selected, const std:
     m_choice.declared = declared;
     m_choice.current = current;
     m_choice.current.insert(selected);
-    if (fixedLanguage)
+    if (fixedLanguage) {
+        m_choice.declared = { *fixedLanguage };
         m_choice.scope = *fixedLanguage;
+    }
 
     setFill(Paper::background);
     setRadius(9);

@@ -82,13 +82,20 @@ QString VoicePickerRows::languageName(const QString& code) const
 std::vector<PickerRow> VoicePickerRows::rows() const
 {
     const QString query = search.trimmed().toLower();
+    const std::vector<QString> yours = yourCodes();
     std::vector<PickerRow> rows;
     for (const QString& code : languages(scope)) {
         const QString name = languageName(code);
         const bool whole = query.isEmpty() || names(query, name);
         std::vector<VoiceOption> voices = catalog->voices(code, current);
+        // Voices that regions share stand with the region that the user has declared, else only with their own.
+        const auto isElsewhere = [&](const VoiceOption& voice) {
+            return voice.provider != Provider::Apple && !contains(yours, code)
+                && catalog->lookup(voice.id)->first != code;
+        };
         std::erase_if(voices, [&](const VoiceOption& voice) {
-            return (!gender.isEmpty() && voice.gender != gender) || (!whole && !voice.name.toLower().contains(query));
+            return isElsewhere(voice) || (!gender.isEmpty() && voice.gender != gender)
+                || (!whole && !voice.name.toLower().contains(query));
         });
         if (voices.empty())
             continue;

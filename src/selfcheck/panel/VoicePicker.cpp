@@ -27,6 +27,7 @@ VoiceCatalog& catalog()
         const auto language = [](const QString& code, const QString& name, std::vector<VoiceOption> voices) {
             return ProviderRegistry::capability(code, name, voices, {}, {}, false);
         };
+        const VoiceOption ofSystem { "espeak.es-419", "Latino", Provider::Apple, 1, "Male", {} };
         done({ .languages = {
                    language("en-US", "English (United States)",
                        { voice("af_heart", "Heart", "Female"), voice("am_michael", "Michael", "Male") }),
@@ -34,6 +35,7 @@ VoiceCatalog& catalog()
                    language("it-IT", "Italian", { voice("if_sara", "Sara", "Female") }),
                    language(
                        "es-ES", "Spanish", { voice("ef_dora", "Dora", "Female"), voice("em_alex", "Alex", "Male") }),
+                   ProviderRegistry::capability("es-419", "Latin American Spanish", {}, { ofSystem }, {}, false),
                } });
     });
     catalog.refresh();
@@ -70,7 +72,8 @@ void filters()
     const Case cases[] = {
         { "the voice list shows both accents of a declared English", yours, "", "",
             "[American English] Heart Michael [British English] Emma" },
-        { "other languages follow by name", all, "", "Male", "[American English] Michael [Spanish] Alex" },
+        { "other languages follow by name", all, "", "Male",
+            "[American English] Michael [Latin American Spanish] Latino [Spanish] Alex" },
         { "a word of a language's name finds all its voices", yours, " Brit", "", "[British English] Emma" },
         { "any part of a voice's name finds it", all, "ar", "", "[American English] Heart [Italian] Sara" },
         { "one language alone, declared or not", QString("it-IT"), "", "", "[Italian] Sara" },
@@ -83,6 +86,9 @@ void filters()
         rows.gender = gender;
         check(name, shown(rows) == QLatin1String(expected), [&] { return shown(rows); });
     }
+    const QString shared = shown(list({ "es-419" }));
+    check("a declared region without engine voices is offered those of its language",
+        shared == "[Latin American Spanish] Dora Alex Latino", [&] { return shared; });
 }
 
 void picks()

@@ -28,7 +28,7 @@ class Home:
         self._settings = self.folder / "config/config.json"
         self._settings.parent.mkdir()
         if not first_start:
-            settings = {"acceptedTermsVersion": TERMS, "onboardingDone": True, "lastRunVersion": VERSION} | settings
+            settings = {"acceptedTermsVersion": TERMS, "onboardingDone": True, "lastRunVersion": VERSION, "naturalVoicesAdopted": True} | settings
             (self.folder / "defaults").write_text(json.dumps({"menuBarHiddenNoticeVersion": VERSION}))
         self._settings.write_text(json.dumps(settings))
 
@@ -46,6 +46,10 @@ class Home:
     def setting(self, name: str) -> object:
         """As it is saved now."""
         return json.loads(self._settings.read_text()).get(name)
+
+    def change(self, **settings: object) -> None:
+        """While no program runs in it."""
+        self._settings.write_text(json.dumps(json.loads(self._settings.read_text()) | settings))
 
     def start(self, command: list, environment: dict[str, str] | None = None, **options: object) -> subprocess.Popen:
         self._processes.append(subprocess.Popen(command, env=self.environment | (environment or {}), **options))
