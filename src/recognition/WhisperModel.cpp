@@ -12,6 +12,7 @@
 #include "foundation/Log.h"
 #include "foundation/SetupStatus.h"
 #include "foundation/Tell.h"
+#include "platform/keys/Trust.h"
 #include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
@@ -136,7 +137,7 @@ std::optional<QString> downloadFailure(Size size)
 void startDownload(Size size, std::function<void()> onEnd)
 {
     platform::expectMainThread();
-    if (kTestHome || isInstalled(size))
+    if (kTestHome || isInstalled(size) || !platform::isTrusted())
         return platform::onMain([onEnd] { tell(onEnd); });
     model(size).onEnd.push_back(std::move(onEnd));
     if (model(size).isWanted.exchange(true))

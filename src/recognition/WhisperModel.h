@@ -28,7 +28,8 @@ std::optional<QString> downloadFailure(Size size = Size::Large);
 inline const QString kDownloadChanged = QStringLiteral("whisper.downloadChanged");
 
 // A download goes on where it was left; they run one at a time, and asking twice makes one. `onEnd` always runs, later,
-// whatever came of it: soon when the file is there, and in a test home, where nothing is downloaded.
+// whatever came of it: soon when the file is there, and where nothing is downloaded: in a test home, and in a session in
+// which dictation cannot work.
 // Main thread, like `stopDownload`, which ends all of them.
 void startDownload(Size size = Size::Large, std::function<void()> onEnd = {});
 void stopDownload();

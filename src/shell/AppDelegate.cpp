@@ -51,6 +51,7 @@ void AppDelegate::connectParts()
     m_settingsWindow.onReplay = [this](const QString& text) { m_panel.reading().read(text); };
 
     m_terms.onDecline = [this] { quit(); };
+    m_welcome.onRetryDownloads = [this] { fetchWhatIsMissing(); };
     m_welcome.onDone = [this] { m_panel.showHome(); };
 }
 
@@ -119,6 +120,7 @@ void AppDelegate::begin(const StartArguments& arguments)
             m_start = arguments;
         return m_terms.bringForward();
     }
+    fetchWhatIsMissing();     // whoever was told to start Quorvane again did
     if (obey(arguments))
         return;
     if (arguments.url)
@@ -149,6 +151,12 @@ void AppDelegate::greet()
         m_panel.show();
     else
         m_welcome.show();
+}
+
+void AppDelegate::fetchWhatIsMissing()
+{
+    m_dictation.fetchModels();
+    EngineSetup::installIfNeeded(m_settings);
 }
 
 void AppDelegate::quit()

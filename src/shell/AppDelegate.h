@@ -39,6 +39,7 @@ private:
     void seedLanguages();
     bool obey(const StartArguments& arguments);     // false when they ask for nothing
     void greet();
+    void fetchWhatIsMissing();
 
     LiveSettings m_settings;
     LiveState m_state;

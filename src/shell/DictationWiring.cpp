@@ -86,7 +86,13 @@ void DictationWiring::followSettings()
         return m_state.set(&ProgramState::dictationFailure, std::nullopt);
     if (!kTestHome)
         platform::accessibility::switchOn();
-    if (m_settings->dictationLanguages().size() > 1)
+    fetchModels();
+}
+
+void DictationWiring::fetchModels()
+{
+    WhisperModel::startDownload();
+    if (m_settings->dictationLanguages().size() > 1 || m_settings->liveTyping)
         WhisperModel::startDownload(WhisperModel::Size::Small);
 }
 

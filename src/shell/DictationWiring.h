@@ -25,6 +25,9 @@ public:
 
     void start();
 
+    // Downloads the recognition models that the settings ask for, unless they are there.
+    void fetchModels();
+
     DictationController& controller() { return m_controller; }
 
 private:

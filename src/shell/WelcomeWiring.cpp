@@ -85,10 +85,7 @@ void WelcomeWiring::connect(WelcomeWindow& window)
         platform::microphone::openSettings();
     };     // nothing else has a button
     window.onStartEarly = [this] { m_settings.set(&Prefs::startedEarly, true); };
-    window.onRetryDownloads = [this] {
-        EngineSetup::installIfNeeded(m_settings);
-        WhisperModel::startDownload();
-    };
+    window.onRetryDownloads = [this] { tell(onRetryDownloads); };
     window.onRebindVoiceKey = [this](const KeyCombo& key) { m_settings.set(&Prefs::voiceKey, key); };
     window.onRebindRead = [this](const KeyCombo& shortcut) { m_settings.set(&Prefs::readShortcut, shortcut); };
     window.onLanguagesChange = [this](const std::vector<LanguagePref>& languages) {

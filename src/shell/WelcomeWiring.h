@@ -15,6 +15,7 @@ class WelcomeWiring {
 public:
     WelcomeWiring(LiveSettings& settings, LiveState& state);
 
+    std::function<void()> onRetryDownloads;
     std::function<void()> onDone;
 
     void show();
