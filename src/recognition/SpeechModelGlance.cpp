@@ -10,7 +10,6 @@ namespace {
 
 constexpr int kWindow = 384;     // holds five seconds, and silence enough for the model to see their end
 constexpr size_t kLongestPrompt = 32;     // tokens; each costs time in every glance
-constexpr float kSilence = 0.6F;
 
 using Tokens = std::vector<whisper_token>;
 
@@ -63,8 +62,6 @@ std::optional<QStringList> SpeechModel::glance(
         || whisper_pcm_to_mel(m_context, samples.data(), int(samples.size()), m_threads) != 0 || isCancelled
         || whisper_encode(m_context, 0, m_threads) != 0 || isCancelled)
         return std::nullopt;
-    if (noSpeech() > kSilence)
-        return QStringList(qsizetype(requests.size()));
 
     const size_t most = 8 + samples.size() * 15 / WHISPER_SAMPLE_RATE;
     const whisper_token end = whisper_token_eot(m_context);

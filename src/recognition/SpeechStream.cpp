@@ -12,7 +12,7 @@ constexpr size_t kFrame = 320;     // samples
 constexpr double kFrameSeconds = 0.02;
 
 // A frame is loud above this level, and so many times above the room's.
-constexpr float kAudible = 0.004F;
+constexpr float kAudible = 0.001F;
 constexpr float kAboveRoom = 2.5F;
 
 // In frames.
@@ -31,6 +31,13 @@ QString withoutClosingMark(QString text)
     while (!text.isEmpty() && text.back().isPunct())
         text.chop(1);
     return text;
+}
+
+// The model names a sound that is no speech: "[typing]", "(music)". Kept from that, it invents words instead.
+QString withoutSoundNames(const QString& text)
+{
+    static const platform::unicode::Regex name(R"(\[[^\]]*\]?|\([^)]*\)?|\*[^*]*\*?|（[^）]*）?|【[^】]*】?|♪.*)");
+    return name.replaced(text, QString()).simplified();
 }
 
 QString withLeadingSpace(const QString& text, const QString& language)
@@ -151,7 +158,10 @@ std::optional<QStringList> SpeechStream::decode(size_t frames) const
 {
     if (std::ranges::count_if(std::span(m_frames).first(frames), &Frame::isLoud) < kLeastLoud)
         return std::nullopt;
-    return m_decode(std::span(m_samples).first(frames * kFrame));
+    std::optional<QStringList> texts = m_decode(std::span(m_samples).first(frames * kFrame));
+    if (texts)
+        std::ranges::transform(*texts, texts->begin(), withoutSoundNames);
+    return texts;
 }
 
 // The text took so much of the time from the first loud frame to the last.

@@ -23,6 +23,7 @@ using Failure = WhisperEngine::Failure;
 constexpr size_t kShortestAligned = 1601;
 constexpr size_t kShortestDetected = 12801;
 constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
+constexpr float kPlaced = 0.75F;     // the probability from which the small model's share is believed
 constexpr double kLateness = 0.13;     // the model hears a word this much after its start
 
 // The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
@@ -110,6 +111,8 @@ public:
     {
     }
 
+    bool isSmall() const { return m_size == WhisperModel::Size::Small; }
+
     // Waits until the task has run. Each turn of the queue takes what a dictation waits for first.
     void run(For purpose, const std::function<void()>& task)
     {
@@ -133,7 +136,7 @@ public:
         const QString path = WhisperModel::path(m_size);
         if (!QFile::exists(path))
             return Failure { Failure::Kind::ModelMissing, path };
-        model = SpeechModel::load(path, m_size == WhisperModel::Size::Small ? std::optional(1) : std::nullopt);
+        model = SpeechModel::load(path, isSmall() ? std::optional(1) : std::nullopt);
         isLoaded = model != nullptr;
         return isLoaded ? std::nullopt : std::optional(Failure { Failure::Kind::LoadFailed, path });
     }
@@ -304,7 +307,10 @@ std::optional<WhisperEngine::LanguageGuess> WhisperEngine::detectLanguage(
     });
     if (probabilities.empty())
         return std::nullopt;
-    const LanguageGuess guess = guessed(probabilities, among);
+    LanguageGuess guess = guessed(probabilities, among);
+    // What the small model cannot place, silence too, it gives mostly to English, whose share then looks sure.
+    if (m_worker->isSmall() && guess.probability < kPlaced)
+        guess.share = guess.probability;
     if (!quiet)
         log(guess, samples.size());
     return guess;

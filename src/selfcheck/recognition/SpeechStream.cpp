@@ -89,6 +89,12 @@ void silenceIsNotDecoded()
     breath.hearsAndGuesses(0.5);
     breath.hearsAndGuesses(1, 0);
     breath.tells("stream: an empty result takes the guess back", { " Thanks", "" });
+
+    Scripted noise({ "[typing]", "[typing]", "(music) So *clap* far. [BLANK" });
+    noise.hearsAndGuesses(0.6);
+    noise.hearsAndGuesses(0.5);
+    noise.hearsAndGuesses(1, 0);
+    noise.tells("stream: the names of sounds are no words", { " So far." });
 }
 
 void longSpeechIsCut()
