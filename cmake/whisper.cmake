@@ -1,5 +1,4 @@
 # The library "whisper": built by scripts/whisper, or on request the system's, which lacks our patch.
-# Only its headers are needed to compile, so the build does not wait for the library before it links.
 
 option(QUORVANE_SYSTEM_WHISPER "Use the installed whisper.cpp, whose threads do not give way to other programs" OFF)
 if(QUORVANE_SYSTEM_WHISPER)
@@ -8,7 +7,9 @@ if(QUORVANE_SYSTEM_WHISPER)
 endif()
 
 # The library is kept apart for each compiler and processor, so the script has to know which these are.
+string(JOIN " " whisperFlags -D_FORTIFY_SOURCE=2 ${guards})
 set(whisperScript ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER} CC=${CMAKE_C_COMPILER} QUORVANE_PROCESSOR=${processor}
+    QUORVANE_GUARDS=${whisperFlags}
     ${PROJECT_SOURCE_DIR}/scripts/whisper)
 execute_process(COMMAND ${whisperScript} sources
     OUTPUT_VARIABLE whisperSources OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
