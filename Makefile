@@ -46,4 +46,4 @@ format:
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i
 
 clean:
-	rm -rf build build-release build-sanitize
+	rm -rf build build-release build-sanitize build-sound
