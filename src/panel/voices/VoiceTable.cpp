@@ -1,6 +1,7 @@
 #include "panel/voices/VoiceTable.h"
 
 #include <QAbstractListModel>
+#include <QAccessible>
 #include <QHelpEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -235,8 +236,13 @@ void VoiceTable::pointBeyond(int step)
     do
         row += step;
     while (row >= 0 && row < count && !m_rows->at(row).voice);
-    if (row >= 0 && row < count)
-        setCurrentIndex(m_rows->index(row, 0));
+    if (row < 0 || row >= count)
+        return;
+    setCurrentIndex(m_rows->index(row, 0));
+    // The keyboard stays in the search field, and newer versions of Qt tell screen readers only of a list that has it.
+    QAccessibleEvent pointedAt(this, QAccessible::Focus);
+    pointedAt.setChild(row);
+    QAccessible::updateAccessibility(&pointedAt);
 }
 
 std::optional<VoiceTable::Target> VoiceTable::targetAt(const QPoint& point) const

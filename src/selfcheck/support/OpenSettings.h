@@ -18,7 +18,7 @@ struct OpenSettings {
         window.select(pane);
         window.setAttribute(Qt::WA_DontShowOnScreen);
         window.show();
-        QApplication::setActiveWindow(&window);
+        QT_IGNORE_DEPRECATIONS(QApplication::setActiveWindow(&window);)     // nothing else does it without a screen
         WindowPicture::layOut(window);
     }
 

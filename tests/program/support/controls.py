@@ -22,6 +22,11 @@ def _showing(parent: Atspi.Accessible) -> Iterator[Atspi.Accessible]:
             yield from _showing(child)
 
 
+def _role(control: Atspi.Accessible) -> str:
+    """By its older name, where a newer library has another."""
+    return {"button": "push button"}.get(name := control.get_role_name(), name)
+
+
 def _at_rest(control: Atspi.Accessible) -> Atspi.Rect:
     """Where it lies once its window has stopped moving."""
     places = []
@@ -52,7 +57,7 @@ class Controls:
     def shown(self, name: str, role: str | None = None) -> Atspi.Accessible | None:
         with contextlib.suppress(GLib.Error):
             for control in self.all():
-                if control.get_name() == name and role in (None, control.get_role_name()):
+                if control.get_name() == name and role in (None, _role(control)):
                     return control
         return None
 
