@@ -2,6 +2,7 @@
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QTemporaryDir>
 #include <QUrlQuery>
 
 #include "foundation/AppPaths.h"
@@ -82,6 +83,12 @@ void redaction()
     };
     for (const Case& row : cases)
         check(row.name, redact(row.line, "/home/jo") == row.expected, [&] { return redact(row.line, "/home/jo"); });
+
+    const QTemporaryDir folder;
+    const QString link = folder.filePath("home");
+    QFile::link("/usr/share", link);
+    check("the home folder is removed when it is a link, too", redact(link + "/a /usr/share/b", link) == "~/a ~/b",
+        [&] { return redact(link + "/a /usr/share/b", link); });
 
     Log::write("check: \"said\nand more");
     const QString recent = recentLog().value_or(QString());

@@ -1,6 +1,7 @@
 #include "windows/report/ReportLog.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QStringDecoder>
 #include <QStringList>
 
@@ -20,7 +21,7 @@ bool mayHoldText(const QString& line)
     return line.contains('"') || line.contains(u'“') || line.contains("live-sim:");
 }
 
-QString redactedLine(QString line, const QString& home)
+QString redactedLine(QString line, const QStringList& home)
 {
     static const Regex timestamp(R"(^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d+ )");
     static const std::pair<Regex, const char*> blanked[] = {
@@ -33,8 +34,8 @@ QString redactedLine(QString line, const QString& home)
         const auto time = timestamp.first(line);
         return line.left(time ? time->front().length : 0) + "[line removed: may contain text]";
     }
-    if (!home.isEmpty() && home != "/")
-        line.replace(home, "~");
+    for (const QString& path : home)
+        line.replace(path, "~");
     for (const auto& [pattern, replacement] : blanked)
         line = pattern.replaced(line, QString(replacement));
     return line;
@@ -61,10 +62,12 @@ std::optional<QString> recentLog(int lines)
 QString redact(const QString& log, const QString& home)
 {
     static const Regex lineEnd(R"([\u000A-\u000D\u0085\u2028\u2029])");
+    QStringList paths { QFileInfo(home).canonicalFilePath(), home };     // the folder may be a link
+    paths.removeIf([](const QString& path) { return path.isEmpty() || path == "/"; });
     QStringList lines;
     for (const QString& line : lineEnd.replaced(log, QString('\n')).split('\n'))
         if (!line.trimmed().isEmpty())
-            lines += redactedLine(line, home);
+            lines += redactedLine(line, paths);
     return lines.join('\n');
 }
 
