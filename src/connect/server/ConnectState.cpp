@@ -58,10 +58,10 @@ std::vector<GrantRecord> grantsOf(const QJsonArray& list)
     std::vector<GrantRecord> grants;
     for (const JSONValue value : list) {
         Required record(value);
-        grants.push_back({ record.text(u"id"), record.text(u"clientId"), record.text(u"identity"), record.text(u"name"),
-            record.date(u"createdAt"), record.date(u"lastUsedAt") });
-        if (!record.isComplete())
-            return {};
+        const GrantRecord grant { record.text(u"id"), record.text(u"clientId"), record.text(u"identity"),
+            record.text(u"name"), record.date(u"createdAt"), record.date(u"lastUsedAt") };
+        if (record.isComplete())
+            grants.push_back(grant);
     }
     return grants;
 }
@@ -71,10 +71,10 @@ std::vector<ConnectState::Revocation> revocationsOf(const QJsonArray& list)
     std::vector<ConnectState::Revocation> revocations;
     for (const JSONValue value : list) {
         Required record(value);
-        revocations.push_back({ record.text(u"id"), record.text(u"identity"), record.date(u"revokedAt"),
-            ConnectMessage(value.toObject()).string(u"clientId") });
-        if (!record.isComplete())
-            return {};
+        const ConnectState::Revocation revocation { record.text(u"id"), record.text(u"identity"),
+            record.date(u"revokedAt"), ConnectMessage(value.toObject()).string(u"clientId") };
+        if (record.isComplete())
+            revocations.push_back(revocation);
     }
     return revocations;
 }
@@ -84,9 +84,9 @@ std::map<QString, ConnectState::InstanceRecord> instancesOf(const QJsonObject& b
     std::map<QString, ConnectState::InstanceRecord> instances;
     for (const QString& clientId : byClient.keys()) {
         Required record(byClient[clientId]);
-        instances[clientId] = { record.text(u"instance"), record.date(u"seenAt") };
-        if (!record.isComplete())
-            return {};
+        const ConnectState::InstanceRecord instance { record.text(u"instance"), record.date(u"seenAt") };
+        if (record.isComplete())
+            instances[clientId] = instance;
     }
     return instances;
 }

@@ -24,7 +24,7 @@ struct ConnectState {
     std::vector<Revocation> revoked;
     std::map<QString, InstanceRecord> lastInstances;     // by client id
 
-    // What is missing takes its default and a damaged list is empty; none for a setting of the wrong kind.
+    // What is missing takes its default and a damaged record is left out; none for a setting of the wrong kind.
     static std::optional<ConnectState> fromJson(const QByteArray& text);
     QByteArray toJson() const;
 };

@@ -27,6 +27,12 @@ std::optional<LanguagePref> catalogVoice(const QString& id)
     return found ? std::optional(LanguagePref { found->first, found->second.provider, id }) : std::nullopt;
 }
 
+// Without one of them a reading would lack text, or never end.
+bool isNeverDropped(const QString& type)
+{
+    return type == "append" || type == "stop";
+}
+
 // The client's choice takes the place of its language's voice; of a new language, the first place.
 void prefer(ReaderPrefs& prefs, const LanguagePref& chosen)
 {
@@ -77,7 +83,7 @@ void ConnectRouter::didReceive(ConnectConnection& connection, const QString& typ
         if (message.id())
             connection.sendError(
                 { "unknownType", "Unknown message type " + firstCharacters(type, 40) + '.', message.id() });
-    } else if (!isWithinBudget(connection)) {
+    } else if (!isNeverDropped(type) && !isWithinBudget(connection)) {
         if (message.id())
             refuse(connection, message, { "rateLimited", "Too many commands; slow down." });
     } else if (type == "read") {

@@ -43,8 +43,12 @@ QLabel* identityLine(const QString& identity)
 
 QWidget* texts(const ConsentRequest& request, Label* countdown)
 {
-    const QString name = ShownText::name(request.appName, request.clientId);
-    auto* title = new WrappingLabel(L("“%@” wants to use Quorvane", name), { .weight = TextFont::Weight::Bold });
+    constexpr TextFont kTitle { .weight = TextFont::Weight::Bold };
+    constexpr int kLongestName = 2 * kTextWidth;     // some characters are as wide as a line
+    const QString name =
+        QFontMetrics(Fonts::font(kTitle))
+            .elidedText(ShownText::name(request.appName, request.clientId), Qt::ElideRight, kLongestName);
+    auto* title = new WrappingLabel(L("“%@” wants to use Quorvane", name), kTitle);
     auto* body = new WrappingLabel(
         L("%@ can send text for Quorvane to read aloud and will receive reading progress.", name), { .size = 12 });
     QWidget* who = Form::column({ title, badge(request.identity), identityLine(request.identity.string) }, 5);

@@ -152,9 +152,12 @@ void storeFile()
 {
     const Fixture fixture({ .start = false });
     const QString file = fixture.store.fileURL;
-    put(file, R"({"enabled":false,"prefer":null,"grants":[{"id":"without the other keys"}]})");
-    check("store: a damaged list costs only itself",
-        ConnectStore(file).settings() == ConnectSettings { .enabled = false } && ConnectStore(file).grants().empty());
+    put(file, R"({"enabled":false,"prefer":null,"grants":[{"id":"without the other keys"},
+        {"id":"whole","clientId":"a","identity":"b","name":"c","createdAt":"2030-01-01T00:00:00Z","lastUsedAt":"2030-01-01T00:00:00Z"}]})");
+    const std::vector<GrantRecord> left = ConnectStore(file).grants();
+    check("store: a damaged record costs only itself",
+        ConnectStore(file).settings() == ConnectSettings { .enabled = false } && left.size() == 1
+            && left[0].id == "whole");
 
     const QByteArray damaged = R"({"enabled":"no"})";
     put(file, damaged);

@@ -299,6 +299,9 @@ void budget()
         rig.send(client, command("pause", id, "none"));
     check("router: > 50 controls a second → rateLimited",
         code(last(client)) == "rateLimited" && std::ranges::count(client->sentForTests, "noSession", code) == 50);
+    for (const char* type : { "append", "stop" })
+        expectRefusal(
+            rig, client, command(type, 98, "none"), QString("router: %1 is never dropped").arg(type), "noSession");
     clock += kNanosecondsPerSecond;
     expectRefusal(rig, client, command("pause", 99, "none"), "router: the budget refills after a second", "noSession");
 }

@@ -124,6 +124,9 @@ void clientNames()
                 && std::ranges::all_of(card.findChildren<QLabel*>(), isPlain),
             card.texts().join('|'));
     }
+    const Card wide({ "n", QString(u'\uFDFD').repeated(64), "dev.cli", kUnverified.identity });
+    check("the widest characters leave the card its size", wide.height() < 2 * Card(kUnverified).height(),
+        QString::number(wide.height()));
 }
 
 }
