@@ -12,7 +12,7 @@ CHECKS ?= $(if $(SANITIZE),suites)
 override TEXT := $(value TEXT)
 export TEXT
 
-.PHONY: build run test install uninstall format clean
+.PHONY: build run test install uninstall format lint clean
 
 build:
 	@scripts/dependencies build
@@ -42,8 +42,14 @@ uninstall:
 	@echo "Quorvane is removed. Your settings, histories and downloaded models are kept; the README says where."
 
 format:
-	@scripts/dependencies format
+	@scripts/dependencies lint
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i
+
+# Another version of clang-format than Debian 12's may have other wishes.
+lint:
+	@scripts/dependencies lint
+	@git ls-files '*.cpp' '*.h' | xargs clang-format --dry-run -Werror
+	@git grep -lE '^#!.*(bash|sh)$$' | xargs shellcheck --severity=warning
 
 clean:
 	rm -rf build build-release build-sanitize build-sound

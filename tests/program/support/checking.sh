@@ -1,3 +1,4 @@
+# shellcheck shell=bash
 # What the checks in tests/program/ share, which source this: a home of their own, whose speech engine ends with them.
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/../../.."
