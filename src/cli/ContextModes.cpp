@@ -22,8 +22,6 @@ namespace Modes {
 
 namespace {
 
-constexpr int64_t kA = 0, kW = 13, kN = 45, kBackspace = 51;
-
 // Keys go to whatever is in front, so none is sent unless that is the target.
 void post(const FrontWindow& target, const std::function<void()>& keys, double settle)
 {
@@ -70,7 +68,7 @@ Capture drivenAndRead(const FrontWindow& target, const Arguments& arguments)
         turnFor(0.8);
     if (arguments.has("--new"))
         post(
-            target, [] { pressWithControl(kN); }, 1);
+            target, [] { pressWithControl(platform::kNKey); }, 1);
     if (const auto role = arguments.value("--focus-role"))
         focusRole(target, *role);
     if (const auto text = arguments.value("--type"))
@@ -88,13 +86,13 @@ Capture drivenAndRead(const FrontWindow& target, const Arguments& arguments)
         post(
             target,
             [] {
-                pressWithControl(kA);
-                platform::pressKey(kBackspace, 0);
+                pressWithControl(platform::kAKey);
+                platform::pressKey(platform::kBackspaceKey, 0);
             },
             0.3);
     if (arguments.has("--close"))
         post(
-            target, [] { pressWithControl(kW); }, 0.3);
+            target, [] { pressWithControl(platform::kWKey); }, 0.3);
     if (arguments.has("--activate") && before && before->process != target.process)
         RunningProgram::bringForward(*before);
     return capture;

@@ -21,9 +21,10 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 // No keyboard has these keys, so nobody else presses them meanwhile.
-constexpr int64_t kProbe = 79;     // F18
-const KeyCombo kRead { 80, KeyCombo::Control | KeyCombo::Option | KeyCombo::Shift | KeyCombo::Command, "⌃⌥⇧⌘F19" };
-const KeyCombo kVoice { 90, 0, "F20" };
+constexpr int64_t kProbe = platform::kF18Key;
+const KeyCombo kRead { platform::kF19Key, KeyCombo::Control | KeyCombo::Option | KeyCombo::Shift | KeyCombo::Command,
+    "⌃⌥⇧⌘F19" };
+const KeyCombo kVoice { platform::kF20Key, 0, "F20" };
 
 // When which key reached the program in front.
 class Arrivals {

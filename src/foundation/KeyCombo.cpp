@@ -18,23 +18,23 @@ struct HoldableKey {
 };
 
 constexpr HoldableKey kHoldableKeys[] = {
-    { 54, "Right ⌘", platform::kCommandFlag },
-    { 55, "Left ⌘", platform::kCommandFlag },
-    { 56, "Left ⇧", platform::kShiftFlag },
-    { 60, "Right ⇧", platform::kShiftFlag },
-    { 58, "Left ⌥", platform::kOptionFlag },
-    { 61, "Right ⌥", platform::kOptionFlag },
-    { 59, "Left ⌃", platform::kControlFlag },
-    { 62, "Right ⌃", platform::kControlFlag },
-    { 63, "fn", platform::kFunctionFlag },
-    { 105, "F13", 0 },
-    { 107, "F14", 0 },
-    { 113, "F15", 0 },
-    { 106, "F16", 0 },
-    { 64, "F17", 0 },
-    { 79, "F18", 0 },
-    { 80, "F19", 0 },
-    { 90, "F20", 0 },
+    { platform::kRightCommandKey, "Right ⌘", platform::kCommandFlag },
+    { platform::kLeftCommandKey, "Left ⌘", platform::kCommandFlag },
+    { platform::kLeftShiftKey, "Left ⇧", platform::kShiftFlag },
+    { platform::kRightShiftKey, "Right ⇧", platform::kShiftFlag },
+    { platform::kLeftOptionKey, "Left ⌥", platform::kOptionFlag },
+    { platform::kRightOptionKey, "Right ⌥", platform::kOptionFlag },
+    { platform::kLeftControlKey, "Left ⌃", platform::kControlFlag },
+    { platform::kRightControlKey, "Right ⌃", platform::kControlFlag },
+    { platform::kFunctionKey, "fn", platform::kFunctionFlag },
+    { platform::kF13Key, "F13", 0 },
+    { platform::kF14Key, "F14", 0 },
+    { platform::kF15Key, "F15", 0 },
+    { platform::kF16Key, "F16", 0 },
+    { platform::kF17Key, "F17", 0 },
+    { platform::kF18Key, "F18", 0 },
+    { platform::kF19Key, "F19", 0 },
+    { platform::kF20Key, "F20", 0 },
 };
 
 // In the order in which a label lists them.
@@ -100,24 +100,24 @@ QString spelledOut(const QString& label)
 
 const KeyCombo& KeyCombo::defaultRead()
 {
-    static const KeyCombo combo { 15, Option | Shift, "⌥⇧R" };
+    static const KeyCombo combo { platform::kRKey, Option | Shift, "⌥⇧R" };
     return combo;
 }
 
 const KeyCombo& KeyCombo::defaultVoice()
 {
-    static const KeyCombo combo = heldKey(61);
+    static const KeyCombo combo = heldKey(platform::kRightOptionKey);
     return combo;
 }
 
 KeyCombo KeyCombo::fromLegacyName(const QString& name)
 {
     if (name == "rightCommand")
-        return heldKey(54);
+        return heldKey(platform::kRightCommandKey);
     if (name == "rightControl")
-        return heldKey(62);
+        return heldKey(platform::kRightControlKey);
     if (name == "f13")
-        return heldKey(105);
+        return heldKey(platform::kF13Key);
     return defaultVoice();
 }
 
@@ -151,7 +151,7 @@ std::optional<KeyCombo> KeyCombo::fromHeldKeyEvent(const platform::KeyEvent& eve
 
 bool KeyCombo::isModifier() const
 {
-    return keyCode >= 54 && keyCode <= 63;
+    return keyCode >= platform::kRightCommandKey && keyCode <= platform::kFunctionKey;
 }
 
 uint64_t KeyCombo::heldFlag() const

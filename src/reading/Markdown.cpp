@@ -9,6 +9,7 @@
 #include "reading/MDStyle.h"
 #include "reading/Markup.h"
 
+using platform::unicode::isAsciiLetterOrDigit;
 using platform::unicode::Regex;
 
 namespace {
@@ -56,14 +57,9 @@ private:
     CleanedText m_content;
 };
 
-bool isLatinLetterOrDigit(QChar unit)
-{
-    return unit.unicode() < 0x80 && unit.isLetterOrNumber();
-}
-
 bool aroundWords(QChar outside, QChar inside)
 {
-    return !isLatinLetterOrDigit(outside) && !inside.isNull() && !inside.isSpace();
+    return !isAsciiLetterOrDigit(outside) && !inside.isNull() && !inside.isSpace();
 }
 
 bool besidesOtherBackticks(QChar, QChar inside)

@@ -113,11 +113,10 @@ qsizetype lastPause(QStringView text, qsizetype start, qsizetype limit)
 // Scripts written without spaces: a token there is no word.
 bool isOfUnspacedScript(QChar unit)
 {
-    constexpr std::pair<char16_t, char16_t> ranges[] = { { 0x0E00, 0x0EFF }, { 0x1000, 0x109F }, { 0x1780, 0x17FF },
-        { 0x2E80, 0x2FDF }, { 0x3000, 0x30FF }, { 0x31F0, 0x31FF }, { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF },
-        { 0xF900, 0xFAFF }, { 0xFF00, 0xFFEF } };
-    return std::any_of(std::begin(ranges), std::end(ranges),
-        [unit](const auto& range) { return unit >= QChar(range.first) && unit <= QChar(range.second); });
+    const auto isBetween = [unit](char16_t first, char16_t last) { return unit >= first && unit <= last; };
+    const bool isThaiOrLao = isBetween(0x0E00, 0x0EFF), isBurmese = isBetween(0x1000, 0x109F);
+    return isThaiOrLao || isBurmese || isBetween(0x1780, 0x17FF)
+        || platform::unicode::isKanaOrIdeograph(unit.unicode());
 }
 
 // All that is written without a space around the found part of it, without the marks around that; none when that is

@@ -6,20 +6,16 @@
 #include "platform/text/Unicode.h"
 #include "reading/BrandSay.h"
 
+using platform::unicode::isAsciiLetterOrDigit;
 using platform::unicode::Regex;
 
 namespace {
 
-bool isLatinLetterOrDigit(QChar unit)
-{
-    return unit.unicode() < 0x80 && unit.isLetterOrNumber();
-}
-
 // The term as a word of its own: no part of a longer word, an address, a path or a domain.
 Regex wholeWord(const QString& term)
 {
-    const QString before = isLatinLetterOrDigit(term.front()) ? "(?<![A-Za-z0-9@/.])" : "";
-    const QString after = isLatinLetterOrDigit(term.back()) ? R"((?![A-Za-z0-9])(?!\.[A-Za-z]))" : "";
+    const QString before = isAsciiLetterOrDigit(term.front()) ? "(?<![A-Za-z0-9@/.])" : "";
+    const QString after = isAsciiLetterOrDigit(term.back()) ? R"((?![A-Za-z0-9])(?!\.[A-Za-z]))" : "";
     return Regex(before + platform::unicode::escaped(term) + after, Regex::CaseInsensitive);
 }
 

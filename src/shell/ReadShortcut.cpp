@@ -13,8 +13,8 @@ std::optional<KeyCombo> firstFree()
 {
     const KeyCombo candidates[] = {
         KeyCombo::defaultRead(),
-        { 15, KeyCombo::Control | KeyCombo::Option, "⌃⌥R" },
-        { 1, KeyCombo::Option | KeyCombo::Shift, "⌥⇧S" },
+        { platform::kRKey, KeyCombo::Control | KeyCombo::Option, "⌃⌥R" },
+        { platform::kSKey, KeyCombo::Option | KeyCombo::Shift, "⌥⇧S" },
     };
     const auto free = std::ranges::find_if_not(candidates, SystemShortcuts::claims);
     return free == std::end(candidates) ? std::nullopt : std::optional(*free);

@@ -24,7 +24,6 @@ namespace {
 
 constexpr double kPollSeconds = 0.1;
 constexpr double kSettleSeconds = 0.2;     // between a command and the look at the screen
-constexpr int64_t kEscape = 53;
 constexpr const char* kViaEvents = "ok via=events";
 
 // The one that has the keyboard comes first.
@@ -206,7 +205,7 @@ QString UIDriver::key(const QString& name) const
 {
     if (name == "read")
         return type(readShortcut().keyCode, readShortcut().flags());
-    return name == "esc" ? type(kEscape, 0) : "error: no key " + name;
+    return name == "esc" ? type(platform::kEscapeKey, 0) : "error: no key " + name;
 }
 
 void UIDriver::holdVoice(const QString& seconds, const QString& file, const Done& done)

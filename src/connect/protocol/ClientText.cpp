@@ -14,7 +14,7 @@ QString safeToken(const QString& text)
 bool isPlainToken(QStringView text, qsizetype longest, QStringView marks)
 {
     return !text.isEmpty() && text.size() <= longest && std::all_of(text.begin(), text.end(), [&](QChar unit) {
-        return (unit.unicode() < 0x80 && unit.isLetterOrNumber()) || marks.contains(unit);
+        return platform::unicode::isAsciiLetterOrDigit(unit) || marks.contains(unit);
     });
 }
 

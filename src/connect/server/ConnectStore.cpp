@@ -192,7 +192,7 @@ void ConnectStore::load()
 void ConnectStore::changed()
 {
     save();
-    tell(onChange);
+    platform::post(kDidChange, this);
 }
 
 void ConnectStore::save()

@@ -15,6 +15,7 @@
 class ConnectStore {
 public:
     // Posted with the store as sender, after the change is saved.
+    inline static const QString kDidChange = QStringLiteral("QuorvaneConnectChanged");     // the settings or the grants
     inline static const QString kDidRevoke = QStringLiteral("QuorvaneConnectGrantRevoked");     // see `lastRevoked`
     inline static const QString kDidDisable = QStringLiteral("QuorvaneConnectDisabled");
     inline static const QString kDidChangeSettings = QStringLiteral("QuorvaneConnectSettingsChanged");
@@ -29,7 +30,6 @@ public:
 
     const QString fileURL;
     std::function<QDateTime()> now = [] { return QDateTime::currentDateTimeUtc(); };
-    std::function<void()> onChange;     // of the settings or the grants
 
     const ConnectSettings& settings() const { return m_state.settings; }
     void setSettings(const ConnectSettings& settings);

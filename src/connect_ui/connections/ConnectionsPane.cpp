@@ -103,14 +103,11 @@ void ConnectionsPane::reload()
     refreshSetupPage();
 }
 
-void ConnectionsPane::follow(ConnectStore& followed)
+void ConnectionsPane::follow(const ConnectStore& followed)
 {
-    if (std::exchange(m_followed, &followed) == &followed)
-        return;
-    followed.onChange = [before = followed.onChange, refresh = m_lifetime.guard([this] { reload(); })] {
-        tell(before);
-        refresh();
-    };
+    if (std::exchange(m_followed, &followed) != &followed)
+        m_changes = platform::observe(
+            ConnectStore::kDidChange, [this] { reload(); }, &followed);
 }
 
 void ConnectionsPane::showSettings(const ConnectSettings& settings)

@@ -14,6 +14,7 @@
 #include "foundation/Prefs.h"
 #include "panel/controls/SettingsSwitch.h"
 #include "platform/tasks/Lifetime.h"
+#include "platform/tasks/Notifications.h"
 
 class ConnectStore;
 class HotkeyRouter;
@@ -67,7 +68,7 @@ public:
 
 private:
     void build();
-    void follow(ConnectStore& followed);
+    void follow(const ConnectStore& followed);
     void showSettings(const ConnectSettings& settings);
     void showEntry(ConnectionsRow& row, const std::vector<GrantRecord>& grants);
     void showOthers(const std::vector<GrantRecord>& grants);
@@ -91,5 +92,6 @@ private:
     std::optional<QString> m_connecting;
     QHash<QString, QString> m_hints;     // by entry
     const ConnectStore* m_followed = nullptr;
+    platform::Observation m_changes;     // of that store
     platform::Lifetime m_lifetime;
 };

@@ -19,7 +19,6 @@ using platform::ClipboardContent;
 
 namespace {
 
-constexpr int64_t kV = 9;
 constexpr int64_t kInsert = 114;
 constexpr double kBorrowed = 0.5;     // seconds that a program gets to read the clipboard, once it has begun
 constexpr double kLongestLoan = 5;     // when none begins
@@ -77,7 +76,7 @@ bool pasteOverSelection(int64_t userData)
 Paster::Keys Paster::commandV()
 {
     platform::KeyEvent down {
-        .keyCode = kV, .flags = platform::kCommandFlag, .userData = platform::kOwnKey, .characters = {}
+        .keyCode = platform::kVKey, .flags = platform::kCommandFlag, .userData = platform::kOwnKey, .characters = {}
     };
     platform::KeyEvent up = down;
     up.type = platform::KeyEvent::Type::KeyUp;

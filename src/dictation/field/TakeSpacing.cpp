@@ -4,21 +4,14 @@
 
 #include "platform/text/Unicode.h"
 
+using platform::unicode::isKanaOrIdeograph;
+
 namespace TakeSpacing {
 
 namespace {
 
 // What follows one of these belongs to it: addresses, paths, names in code, amounts.
 constexpr std::u32string_view kJoining = U"@/\\_$-—";
-
-constexpr std::pair<char32_t, char32_t> kUnspaced[] = { { 0x3000, 0x30FF }, { 0x31F0, 0x31FF }, { 0x3400, 0x4DBF },
-    { 0x4E00, 0x9FFF }, { 0xF900, 0xFAFF }, { 0xFF00, 0xFFEF }, { 0x20000, 0x3FFFF } };
-
-bool isUnspaced(char32_t character)
-{
-    return std::ranges::any_of(
-        kUnspaced, [character](const auto& range) { return character >= range.first && character <= range.second; });
-}
 
 // Characters that only format are as good as not there.
 std::u32string visible(const QString& text)
@@ -60,7 +53,7 @@ bool meetWithoutSpaces(const std::u32string& before, const std::u32string& take)
 {
     const size_t last = before.find_last_not_of(U"0123456789");
     const auto first = std::ranges::find_if(take, [](char32_t character) { return QChar::isLetter(character); });
-    return last != before.npos && first != take.end() && isUnspaced(before[last]) && isUnspaced(*first);
+    return last != before.npos && first != take.end() && isKanaOrIdeograph(before[last]) && isKanaOrIdeograph(*first);
 }
 
 }
@@ -109,7 +102,7 @@ QString lead(const std::optional<QString>& before, const QString& take)
 
 bool unspaced(const QString& character)
 {
-    return !character.isEmpty() && isUnspaced(character.toStdU32String().front());
+    return !character.isEmpty() && isKanaOrIdeograph(character.toStdU32String().front());
 }
 
 QString logLine(const QString& lead, Source source, std::optional<double> readTime, bool atPress)

@@ -64,11 +64,6 @@ QString withCapital(const QString& text, qsizetype start, const QString& languag
     return text.left(start) + platform::unicode::capitalized(text.mid(start), language);
 }
 
-bool isAsciiLetterOrDigit(QChar character)
-{
-    return character.unicode() < 0x80 && character.isLetterOrNumber();
-}
-
 }
 
 QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString& language, bool quiet)
@@ -91,6 +86,6 @@ QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString
         result = KoreanNumbers::apply(result);
     result = KnownTerms::apply(result, language, prefs.vocabularyTerms());
     for (const auto& [phrase, replacement] : prefs.replacementPairs())
-        result = replacingPhrase(result, phrase, replacement, isAsciiLetterOrDigit);
+        result = replacingPhrase(result, phrase, replacement, platform::unicode::isAsciiLetterOrDigit);
     return result.simplified();
 }

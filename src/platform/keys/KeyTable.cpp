@@ -186,19 +186,19 @@ char letter(int64_t virtualKey)
 uint64_t modifierFlag(int64_t virtualKey)
 {
     switch (virtualKey) {
-    case 54:
-    case 55:
+    case kRightCommandKey:
+    case kLeftCommandKey:
         return kCommandFlag;
-    case 56:
-    case 60:
+    case kLeftShiftKey:
+    case kRightShiftKey:
         return kShiftFlag;
-    case 58:
-    case 61:
+    case kLeftOptionKey:
+    case kRightOptionKey:
         return kOptionFlag;
-    case 59:
-    case 62:
+    case kLeftControlKey:
+    case kRightControlKey:
         return kControlFlag;
-    case 63:
+    case kFunctionKey:
         return kFunctionFlag;
     default:
         return 0;

@@ -18,7 +18,35 @@ enum KeyFlag : uint64_t {
 };
 
 inline constexpr int64_t kUnknownKey = -1;     // a key that has no virtual key code
-inline constexpr int64_t kEscapeKey = 53;
+
+// The virtual key codes that the program names; KeyTable.cpp has them all.
+enum VirtualKey : int64_t {
+    kAKey = 0,
+    kSKey = 1,
+    kVKey = 9,
+    kWKey = 13,
+    kRKey = 15,
+    kNKey = 45,
+    kBackspaceKey = 51,
+    kEscapeKey = 53,
+    kRightCommandKey = 54,
+    kLeftCommandKey = 55,
+    kLeftShiftKey = 56,
+    kLeftOptionKey = 58,
+    kLeftControlKey = 59,
+    kRightShiftKey = 60,
+    kRightOptionKey = 61,
+    kRightControlKey = 62,
+    kFunctionKey = 63,
+    kF17Key = 64,
+    kF18Key = 79,
+    kF19Key = 80,
+    kF20Key = 90,
+    kF13Key = 105,
+    kF16Key = 106,
+    kF14Key = 107,
+    kF15Key = 113,
+};
 
 struct KeyEvent {
     enum class Type {

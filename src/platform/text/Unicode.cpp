@@ -1,5 +1,8 @@
 #include "platform/text/Unicode.h"
 
+#include <algorithm>
+#include <utility>
+
 #include <unicode/brkiter.h>
 #include <unicode/locid.h>
 #include <unicode/regex.h>
@@ -174,6 +177,14 @@ bool isAlphabetic(QChar unit)
 bool isNumeric(QChar unit)
 {
     return u_getIntPropertyValue(unit.unicode(), UCHAR_NUMERIC_TYPE) != U_NT_NONE;
+}
+
+bool isKanaOrIdeograph(char32_t character)
+{
+    constexpr std::pair<char32_t, char32_t> ranges[] = { { 0x2E80, 0x2FDF }, { 0x3000, 0x30FF }, { 0x31F0, 0x31FF },
+        { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xF900, 0xFAFF }, { 0xFF00, 0xFFEF }, { 0x20000, 0x3FFFF } };
+    return std::ranges::any_of(
+        ranges, [character](const auto& range) { return character >= range.first && character <= range.second; });
 }
 
 std::vector<Span> words(const QString& text)

@@ -60,6 +60,15 @@ inline QString composed(const QString& text)
 bool isAlphabetic(QChar unit);
 bool isNumeric(QChar unit);     // digits of every script and other number characters
 
+// "a" to "z", "A" to "Z" and "0" to "9".
+inline bool isAsciiLetterOrDigit(QChar unit)
+{
+    return unit.unicode() < 0x80 && unit.isLetterOrNumber();
+}
+
+// Kana, ideographs and their marks, which are written without spaces.
+bool isKanaOrIdeograph(char32_t character);
+
 struct Span {
     qsizetype at = 0;
     qsizetype length = 0;

@@ -165,7 +165,8 @@ void revocation()
     const auto [client, token, welcome] = fixture.handshake("t.rev");
     fixture.handshake("t.bystander");
     int changes = 0;
-    fixture.store.onChange = [&] { ++changes; };
+    const auto counted = platform::observe(
+        ConnectStore::kDidChange, [&] { ++changes; }, &fixture.store);
     fixture.store.revoke(ConnectStore::hash(token));
     check("server: revoke(grantId) ends the identity's session (sink.endSession called)",
         fixture.sink.ended == std::vector<FakeSink::Ended> { { 1, "revoked" } });

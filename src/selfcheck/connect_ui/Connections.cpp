@@ -213,13 +213,14 @@ void followsStore()
     const Folder folder;
     ConnectStore store(folder.stateFile());
     int changes = 0;
-    store.onChange = [&] { ++changes; };
+    const auto counted = platform::observe(
+        ConnectStore::kDidChange, [&] { ++changes; }, &store);
     Rig rig;
     Pane({ reader() }, store, rig.router).reload();     // one that is gone by the time of the change
     Pane pane({ reader() }, store, rig.router);
     pane.reload();
     allow(store, kReader);
-    check("hooking the store keeps its existing onChange", changes == 1 && pane.is("reader", Kind::Connected));
+    check("the pane follows the store beside its other observers", changes == 1 && pane.is("reader", Kind::Connected));
 }
 
 void lastUse()
