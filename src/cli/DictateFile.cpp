@@ -5,6 +5,7 @@
 #include "dictation/DictationController.h"
 #include "dictation/live/LiveDictation.h"
 #include "engine/Supervisor.h"
+#include "foundation/Stopwatch.h"
 
 using enum VoiceKeyEvent;
 using platform::turnFor;

@@ -28,6 +28,7 @@ DictationController::DictationController()
     : m_gestures([this] { return prefs(); }, [this](VoiceKeyAction action) { perform(action); })
     , m_tapsDropped(platform::observe(kEventTapsDropped, [this] { m_gestures.finish(); }))
 {
+    m_gestures.onMeant = [this] { pressMeant(); };
     m_monitor.key = [this] { return prefs().voiceKey; };
     m_monitor.onPress = [this] { keyMoved(VoiceKeyEvent::Press); };
     m_monitor.onRelease = [this] { keyMoved(VoiceKeyEvent::Release); };
@@ -78,11 +79,18 @@ void DictationController::keyMoved(VoiceKeyEvent event)
     if (event == VoiceKeyEvent::Press)
         m_monitor.lastReleaseAt.reset();     // a toggled take ends with a press
     m_gestures.handle(event);
+}
 
-    // Only now is it sure that the user wanted a take: a tap or a chord never complains.
-    if (event == VoiceKeyEvent::Release && m_refusal) {
-        m_gestures.finish();
-        reportTrouble(*std::exchange(m_refusal, std::nullopt));
+// Only now is it sure that the user wants a take: a tap or a chord never complains.
+void DictationController::pressMeant()
+{
+    if (m_take)
+        platform::liftVoiceKey();     // else Escape would be a chord with it, which the desktop may hold
+    if (m_take && !Supervisor::shared().hasDictationModel())
+        m_refusal = Supervisor::shared().dictation().message();
+    if (const std::optional<QString> refusal = m_refusal) {
+        m_gestures.handle(VoiceKeyEvent::Escape);
+        reportTrouble(*refusal);
     }
 }
 
@@ -125,7 +133,7 @@ void DictationController::commitTake()
     if (m_refusal)
         return;
     m_take = std::make_shared<Take>(Take { prefs() });
-    m_monitor.takeActive = true;
+    m_monitor.setTakeActive(true);
     Log::write("dictation: take started");
     Supervisor::shared().prewarmDictation();
     if (const QStringList declared = m_take->prefs.dictationLanguages(); LanguageWatch::isOfUse(declared))
@@ -147,7 +155,7 @@ void DictationController::endTake()
     if (m_watch)
         take->evidence = m_watch->evidence();
     m_watch.reset();
-    m_monitor.takeActive = false;
+    m_monitor.setTakeActive(false);
 
     // The decode begins before anything is drawn, and the glow does not go out between recording and working.
     const std::optional<QString> ending = emptiness(take->samples->size(), m_recorder.peakLevel());
@@ -176,7 +184,7 @@ bool DictationController::dropTake()
     m_watch.reset();
     if (const LiveTakes::Session session = m_live.release())
         takeLiveTextBack(session);
-    m_monitor.takeActive = false;
+    m_monitor.setTakeActive(false);
     if (!std::exchange(m_take, nullptr))
         return false;
     tell(onActive, false);

@@ -81,6 +81,7 @@ private:
 
     // From the press to the release: DictationController.cpp
     void keyMoved(VoiceKeyEvent event);
+    void pressMeant();
     void perform(VoiceKeyAction action);
     void beginBuffering();
     void commitTake();

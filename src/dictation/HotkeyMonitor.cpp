@@ -45,6 +45,12 @@ void HotkeyMonitor::stop()
         platform::setVoiceKey(std::nullopt);
 }
 
+void HotkeyMonitor::setTakeActive(bool active)
+{
+    m_takeActive = active;
+    m_escape = active && isActive() ? platform::KeyTap::take({ platform::kEscapeKey }, [](const auto&) {}) : nullptr;
+}
+
 void HotkeyMonitor::tellKeyboard(const KeyCombo& voiceKey)
 {
     if (!isActive() || std::exchange(m_toldKey, voiceKey.keyCode) == voiceKey.keyCode
@@ -74,7 +80,7 @@ void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock:
     if (event.type != Type::KeyDown)
         return;
     tell(onInput);
-    if (event.keyCode == platform::kEscapeKey && (m_isHeld || takeActive))
+    if (event.keyCode == platform::kEscapeKey && (m_isHeld || m_takeActive))
         tell(onEscape);
     else
         tell(onKey, event.keyCode);

@@ -28,13 +28,15 @@ public:
     std::function<void(int64_t keyCode)> onKey;
     std::function<void(const KeyCombo&)> onKeyTaken;     // another program or the desktop gets the voice key as well
 
-    bool takeActive = false;
     std::optional<Clock::time_point> lastReleaseAt;     // when the keyboard said so; none for a simulated release
 
     // True when the keys are followed afterwards; false without trust.
     bool start();
     void stop();
     bool isActive() const { return m_tap && m_tap->isValid(); }
+
+    // While a take runs no other program gets Escape, unless a modifier is held with it.
+    void setTakeActive(bool isActive);
 
     // Handles the event at once, as if the user had caused it.
     void simulate(const platform::KeyEvent& event) { handle(event, std::nullopt); }
@@ -45,6 +47,8 @@ private:
     void voiceKeyMoved(bool isDown, std::optional<Clock::time_point> seen);
 
     std::shared_ptr<platform::KeyTap> m_tap;
+    std::shared_ptr<platform::KeyTap> m_escape;     // keeps that key from the others
+    bool m_takeActive = false;
     std::optional<int64_t> m_toldKey;
     bool m_isHeld = false;
     platform::Lifetime m_lifetime;

@@ -1,6 +1,7 @@
 #include "dictation/VoiceKeyGestures.h"
 
 #include "foundation/Log.h"
+#include "foundation/Tell.h"
 #include "platform/tasks/MainLoop.h"
 
 namespace {
@@ -26,21 +27,24 @@ void VoiceKeyGestures::handle(VoiceKeyEvent event)
         m_machine.separateShortcuts = prefs.separateShortcuts;
         m_dictates = prefs.dictationEnabled;
     }
-    if (event == VoiceKeyEvent::Press)
-        m_sincePress.emplace();
-    if (event == VoiceKeyEvent::Release)
-        m_sincePress.reset();
+    if (event == VoiceKeyEvent::Press) {
+        m_mayBeChord = true;
+        m_chordWindow.renew();
+        platform::onMainAfter(kChordWindow, m_chordWindow.guard([this] { endChordWindow(); }));
+    }
     for (const VoiceKeyAction action : advance(event))
         perform(action);
 
     // Without a take to end, the next press would be swallowed.
     if (!m_dictates && m_machine.state == VoiceKeyState::TakeToggle)
         m_machine.state = VoiceKeyState::ConsumingRelease;
+    if (event == VoiceKeyEvent::Release)
+        endChordWindow();
 }
 
 void VoiceKeyGestures::otherInput()
 {
-    if (!m_sincePress || m_sincePress->seconds() > kChordWindow)
+    if (!m_mayBeChord)
         return;
     for (const VoiceKeyAction action : advance(VoiceKeyEvent::Escape))
         perform(action == VoiceKeyAction::CancelTake ? VoiceKeyAction::DiscardTake : action);
@@ -59,7 +63,7 @@ void VoiceKeyGestures::finish()
 {
     const VoiceKeyState state = std::exchange(m_machine, {}).state;
     m_timers.renew();
-    m_sincePress.reset();
+    m_mayBeChord = false;
     if (state == VoiceKeyState::TakeHold || state == VoiceKeyState::TakeToggle)
         perform(VoiceKeyAction::EndTakeAndInsert);
     else if (state == VoiceKeyState::PressedPending)
@@ -84,6 +88,12 @@ void VoiceKeyGestures::perform(VoiceKeyAction action)
         m_timers.renew();
     else if (m_dictates || action == VoiceKeyAction::ToggleRead)
         m_perform(action);
+}
+
+void VoiceKeyGestures::endChordWindow()
+{
+    if (std::exchange(m_mayBeChord, false))
+        tell(onMeant);
 }
 
 void VoiceKeyGestures::after(double seconds, VoiceKeyEvent event)

@@ -1,11 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "dictation/VoiceKeyMachine.h"
 #include "foundation/Prefs.h"
-#include "foundation/Stopwatch.h"
 #include "platform/tasks/Lifetime.h"
 
 // Runs the voice key's machine by the clock and the settings, and tells a gesture from a chord such as AltGr+Q.
@@ -22,6 +20,9 @@ public:
     // Another key or a click. Soon after the press it makes a chord, whose take is discarded; a later slip destroys nothing.
     void otherInput();
 
+    // The press can be no chord any more: what it began, if it is still there, is meant.
+    std::function<void()> onMeant;
+
     // A take at once, as if the key had been held long enough.
     void holdAtOnce();
 
@@ -35,12 +36,14 @@ public:
 private:
     VoiceKeyMachine::Actions advance(VoiceKeyEvent event);
     void perform(VoiceKeyAction action);
+    void endChordWindow();
     void after(double seconds, VoiceKeyEvent event);
 
     const std::function<Prefs()> m_prefs;
     const Perform m_perform;
     VoiceKeyMachine m_machine;
     bool m_dictates = true;
-    std::optional<Stopwatch> m_sincePress;     // while the key is down
+    bool m_mayBeChord = false;
+    platform::Lifetime m_chordWindow;
     platform::Lifetime m_timers;
 };

@@ -109,12 +109,18 @@ bool Supervisor::prepareReading()
     return true;
 }
 
+bool Supervisor::hasDictationModel()
+{
+    if (m_whisper->isWarm() || WhisperModel::isInstalled())
+        return true;
+    change(m_dictation, EngineState::failed(whyThereIsNoModel()));
+    return false;
+}
+
 bool Supervisor::prepareDictation()
 {
-    if (!m_whisper->isWarm() && !WhisperModel::isInstalled()) {
-        change(m_dictation, EngineState::failed(whyThereIsNoModel()));
+    if (!hasDictationModel())
         return false;
-    }
     if (!m_whisper->isWarm())
         change(m_dictation, EngineState::warming(L("Loading the speech model…")));
     const std::optional<WhisperEngine::Failure> failure = m_whisper->warm();

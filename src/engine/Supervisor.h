@@ -48,6 +48,9 @@ public:
     bool prepareReading();
     bool prepareDictation();
 
+    // Returns at once. Without the model the state tells why.
+    bool hasDictationModel();
+
     // Loads the dictation model in the background when it is needed and there.
     void prewarmDictation();
 

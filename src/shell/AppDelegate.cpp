@@ -59,6 +59,7 @@ void AppDelegate::launch(const StartArguments& arguments)
 {
     m_start = arguments;
     m_dictation.controller().setGestureLogging(arguments.gestureLog);
+    m_dictation.controller().testDecodeStall = arguments.stallDecode;
     m_connect.start();
     startUIDriver();
     WhisperModel::startDownload();

@@ -15,7 +15,6 @@
 #include "panel/home/HomeView.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "platform/desktop/Clipboard.h"
-#include "platform/desktop/Desktop.h"
 #include "platform/sound/Microphone.h"
 #include "platform/system/SavedFiles.h"
 #include "reading/ReadingVoices.h"
@@ -157,8 +156,7 @@ void PanelWiring::showHome()
 
 bool PanelWiring::showsHome() const
 {
-    return m_panel.mode() == Mode::Home && m_panel.isVisible() && !m_panel.isMinimized()
-        && platform::desktop::isOnCurrentDesktop(m_panel);
+    return m_panel.mode() == Mode::Home && m_panel.isActiveWindow();
 }
 
 void PanelWiring::showWithoutKeyboard()

@@ -24,7 +24,7 @@ public:
     void show();
     void showHome();
     void refreshHome();
-    bool showsHome() const;     // where the user can see it
+    bool showsHome() const;     // in the active window: elsewhere another may cover it
 
     // The panel as it is, while the user goes on typing elsewhere.
     void showWithoutKeyboard();

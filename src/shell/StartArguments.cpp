@@ -73,6 +73,7 @@ StartArguments StartArguments::read(const QStringList& arguments)
     read.settings = !kIsReleaseVariant && arguments.contains("--settings");
     read.home = !kIsReleaseVariant && arguments.contains("--home");
     read.gestureLog = !kIsReleaseVariant && arguments.contains("--gesture-log");
+    read.stallDecode = kIsReleaseVariant ? 0 : value(arguments, "--stall-decode").value_or("").toDouble();
     return read;
 }
 

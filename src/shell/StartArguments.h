@@ -14,7 +14,8 @@ struct StartArguments {
     std::optional<QString> url;     // a link of the program's own scheme
     bool settings = false;
     bool home = false;     // show Home even when there is a text
-    bool gestureLog = false;     // only for the first start
+    bool gestureLog = false;     // this and the next only for the first start
+    double stallDecode = 0;     // seconds that each take waits for its text, as on a slow computer
 
     // Ignores what it does not know. Reads standard input when it is asked to.
     static StartArguments read(const QStringList& arguments);

@@ -59,6 +59,7 @@ public:
     virtual bool backspace() { return false; }
 
     virtual bool setVoiceKey(std::optional<int64_t>) { return true; }
+    virtual void liftVoiceKey() { }
 
 protected:
     void tellListeners(const KeyEvent& event);

@@ -65,6 +65,7 @@ public:
     bool moveForUser(int64_t keyCode, bool down) override;
     bool backspace() override;
     bool setVoiceKey(std::optional<int64_t> keyCode) override;
+    void liftVoiceKey() override;
 
     bool type(const QString& text) override;
     void prepareTyping(const QString& text) override;
@@ -331,6 +332,18 @@ bool KeyEventsX11::setVoiceKey(std::optional<int64_t> keyCode)
     return m_voiceGrab.has_value();
 }
 
+// As the Compose key it would swallow what follows, unless a key that writes nothing ends its sequence.
+void KeyEventsX11::liftVoiceKey()
+{
+    if (!m_held[size_t(m_voiceCode)] || std::exchange(m_isVoiceKeyLifted, true))
+        return;
+    if (XkbKeycodeToKeysym(m_display, KeyCode(m_voiceCode), 0, 0) == XK_Multi_key)
+        if (const int mute = XKeysymToKeycode(m_display, XF86XK_Launch9))
+            tap(mute);
+    move(m_voiceCode, false);
+    XFlush(m_display);
+}
+
 // Alt that goes down and up without a key in between takes the keyboard to the menu bar, and Super opens a launcher.
 // AltGr does neither, and there a key would cost a pending accent.
 void KeyEventsX11::keepMenusShut(int code)
@@ -430,18 +443,14 @@ void KeyEventsX11::press(const std::vector<SpareKeysX11::Key>& keys)
 void KeyEventsX11::withoutHeldKeys(const Task& press)
 {
     catchUp();
+    liftVoiceKey();
     Keys lifted = m_held;
-    // As the Compose key it would swallow what follows, unless a key that writes nothing ends its sequence.
-    if (lifted[size_t(m_voiceCode)] && !std::exchange(m_isVoiceKeyLifted, true)
-        && XkbKeycodeToKeysym(m_display, KeyCode(m_voiceCode), 0, 0) == XK_Multi_key)
-        if (const int mute = XKeysymToKeycode(m_display, XF86XK_Launch9))
-            tap(mute);
+    lifted.reset(size_t(m_voiceCode));
     move(lifted, false);
     press();
     catchUp();
 
     // Only what is still held goes down again.
-    lifted.reset(size_t(m_voiceCode));
     for (size_t code = 0; code < lifted.size(); ++code) {
         m_restored[code] = lifted[code] && m_held[code] && modifierFlag(x11::virtualKeyOf(int(code)));
         if (m_restored[code]) {

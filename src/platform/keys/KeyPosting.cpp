@@ -54,6 +54,14 @@ bool setVoiceKey(std::optional<int64_t> keyCode)
     return onTapThread([&](KeyEvents& events) { return events.setVoiceKey(keyCode); });
 }
 
+void liftVoiceKey()
+{
+    onTapThread([](KeyEvents& events) {
+        events.liftVoiceKey();
+        return true;
+    });
+}
+
 bool voiceKeyIsAltGr()
 {
     return KeyEvents::shared().voiceKeyIsAltGr();

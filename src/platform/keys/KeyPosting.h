@@ -33,6 +33,9 @@ void awaitTyping();
 // is typed. False when another program or the desktop has taken that key.
 bool setVoiceKey(std::optional<int64_t> keyCode);
 
+// From now until it is pressed again the voice key counts as up for all other programs. Its release is heard all the same.
+void liftVoiceKey();
+
 // Whether the voice key, when it was last pressed, was the one that the layout types third characters with.
 bool voiceKeyIsAltGr();
 

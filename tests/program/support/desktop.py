@@ -73,7 +73,11 @@ class Editor:
         with tempfile.NamedTemporaryFile(dir=home.folder, suffix=".texts", delete=False) as texts:
             self._texts = Path(texts.name)
             self.process = home.start([BUILD / "editor", text, *wishes], stdout=texts)
-        check("an editor comes to the front", wait_until(lambda: is_in_front(self.process)))
+        check("an editor comes to the front", wait_until(lambda: is_in_front(self.process) and self._has_keyboard()))
+
+    def _has_keyboard(self) -> bool:
+        """The window manager may say so a moment before: an Alt key then goes down elsewhere, and up in the menu bar."""
+        return output("xdotool", "getwindowfocus", "getwindowpid").strip() == str(self.process.pid)
 
     def texts(self) -> list[str]:
         """All that it has held, the present text last."""

@@ -1,5 +1,5 @@
 // Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied] [password]
-// Its title tells what it holds, and so does a line of JSON on standard output after each change.
+// Escape empties it. Its title tells what it holds, and so does a line of JSON on standard output after each change.
 
 #include <cstdio>
 
@@ -12,6 +12,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QShortcut>
 
 namespace {
 
@@ -44,6 +45,7 @@ int main(int count, char** values)
     editor->moveCursor(QTextCursor::End);
     QObject::connect(editor, &QPlainTextEdit::textChanged, tell);
     tell();
+    QObject::connect(new QShortcut(Qt::Key_Escape, &window), &QShortcut::activated, editor, &QPlainTextEdit::clear);
 
     if (wishes.contains("selected"))
         editor->selectAll();
