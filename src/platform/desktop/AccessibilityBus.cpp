@@ -60,7 +60,7 @@ Element nextElement(const QDBusArgument& argument)
     return { program, path.path() };
 }
 
-// Hears which elements get the keyboard, and keeps the last one of each program.
+// Hears which elements get the keyboard, and keeps the last ones of each program.
 class Follower : public QObject {
     Q_OBJECT
 
@@ -89,11 +89,15 @@ public:
 
     void note(const Element& element)
     {
-        constexpr size_t kPrograms = 16;
+        constexpr size_t kAll = 32;
+        constexpr int kOfEach = 2;
         const std::lock_guard lock(m_mutex);
-        std::erase_if(m_focused, [&](const Element& before) { return before.program == element.program; });
+        std::erase(m_focused, element);
         m_focused.push_front(element);
-        m_focused.resize(std::min(m_focused.size(), kPrograms));
+        int ofThis = 0;
+        std::erase_if(
+            m_focused, [&](const Element& noted) { return noted.program == element.program && ++ofThis > kOfEach; });
+        m_focused.resize(std::min(m_focused.size(), kAll));
     }
 
 private slots:
@@ -179,9 +183,19 @@ std::optional<Element> application(pid_t process)
     return firstOf(process, children(kDesktop));
 }
 
+// LibreOffice announces the pane around a document last, which never has the keyboard.
 std::optional<Element> bus::lastFocused(pid_t process)
 {
-    return firstOf(process, follower().focused());
+    const std::deque<Element> noted = follower().focused();
+    const std::optional<Element> last = firstOf(process, noted);
+    const auto canHaveKeyboard = [&last](const Element& element) {
+        if (element.program != last->program)
+            return false;
+        const std::optional<States> found = states(element);
+        return !found || found->has(kFocused) || found->has(kFocusable);
+    };
+    const auto found = last ? std::ranges::find_if(noted, canHaveKeyboard) : noted.end();
+    return found == noted.end() ? last : std::optional(*found);
 }
 
 void bus::noteFocused(const Element& element)

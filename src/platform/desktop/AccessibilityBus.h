@@ -21,7 +21,14 @@ void noteFocused(const Element& element);
 enum Role : uint { kLabel = 29, kPassword = 40, kTerminal = 60, kText = 61, kEntry = 79 };
 std::optional<uint> role(const Element& element);
 
-enum State : uint { kActive = 1, kEditable = 7, kFocused = 12, kShowing = 25, kManagesDescendants = 31 };
+enum State : uint {
+    kActive = 1,
+    kEditable = 7,
+    kFocusable = 11,
+    kFocused = 12,
+    kShowing = 25,
+    kManagesDescendants = 31
+};
 struct States {
     uint bits = 0;
     bool has(State state) const { return bits >> state & 1; }
