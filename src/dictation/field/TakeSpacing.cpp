@@ -63,9 +63,13 @@ FieldRead read(pid_t pid)
     return read(pid, AXField::focused(pid));
 }
 
+// A busy program does not answer in time and is asked again; one that cannot tell says so at once.
 FieldRead read(pid_t pid, const std::optional<AXElement>& element)
 {
-    const std::optional<AXField::Read> text = element ? AXField::read(*element) : std::nullopt;
+    constexpr int kTries = 10;
+    std::optional<AXField::Read> text;
+    for (int tries = 0; element && !text && tries < kTries; ++tries)
+        text = AXField::read(*element, true);
     return { { pid, element }, text ? beforeCaret(*text) : std::nullopt };
 }
 

@@ -123,7 +123,8 @@ QString LiveTyper::Work::lead(const QString& text)
     if (text.isEmpty())
         return {};
     if (!source) {
-        if (!reading || reading->generation != memory->generation())
+        // A field that told nothing at the press may only have been busy.
+        if (!reading || !reading->read.before || reading->generation != memory->generation())
             readSpacing(false);
         std::tie(reading->read.before, source) = TakeSpacing::resolve(reading->read, memory.get());
         memory->forget();

@@ -240,10 +240,14 @@ void fieldIsReadOnce()
         field.types("I live");
         field.check(name, kEnglish + " I live", field.typer.spacingReads() == reads);
     };
-    TypedField quiet({ kEnglish }), typedInto({ kEnglish }), landedIn;
+    TypedField quiet({ kEnglish }), busy({ .text = kEnglish, .unreadable = true }), typedInto({ kEnglish }), landedIn;
     begin(quiet);
     check("live: the field is read when the take begins", quiet.typer.spacingReads() == 1);
     typesAfter(quiet, 1, "live: the first text reuses the read from the begin");
+
+    begin(busy);
+    busy.sink->unreadable = false;
+    typesAfter(busy, 2, "live: a field that did not answer then is read again");
 
     begin(typedInto);
     typedInto.sink->text += ' ';
