@@ -14,6 +14,7 @@ struct SimulatedField {
     QString behindCaret = {};     // what such a read finds after the text
     int dropDeletes = 0;     // so many Backspace keys will have no effect
     bool deletesSlowly = false;     // the first read after a Backspace gets no answer
+    int keysARead = 0;     // it works through so many keys between two reads; 0: through all at once
 
     QString value() const { return fieldSuffix.value_or(text); }
 };

@@ -62,13 +62,17 @@ int LiveTyper::keystrokes(const Ops& ops)
     return keys;
 }
 
-QString LiveTyper::describe(const Ops& ops)
+QString LiveTyper::describe(const Ops& ops, bool inWords)
 {
     QStringList described;
     for (const Op& op : ops) {
-        const auto* removal = std::get_if<Delete>(&op);
-        described +=
-            removal ? "⌫" + QString::number(removal->count) : '+' + QString(JsonText::value(std::get<Insert>(op).text));
+        if (const auto* removal = std::get_if<Delete>(&op)) {
+            described += "⌫" + QString::number(removal->count);
+        } else {
+            const QString& text = std::get<Insert>(op).text;
+            described +=
+                '+' + (inWords ? QString(JsonText::value(text)) : QString::number(unicode::characterCount(text)));
+        }
     }
     return described.join(' ');
 }

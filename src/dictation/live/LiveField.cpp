@@ -1,5 +1,6 @@
 #include "dictation/live/LiveField.h"
 
+#include <deque>
 #include <thread>
 
 #include "dictation/live/LiveTyper.h"
@@ -61,14 +62,12 @@ public:
     std::optional<AXField::Read> readBeforeCorrection() override { return read(false); }
     std::optional<AXField::Read> readBack() override { return read(true); }
 
-    bool lags() const override { return true; }
-
     bool waitAfter(int reads) override
     {
-        constexpr int kReads = 15;
-        if (reads < kReads)
+        const bool isWorthIt = LiveField::waitAfter(reads);
+        if (isWorthIt)
             std::this_thread::sleep_for(20ms);
-        return reads < kReads;
+        return isWorthIt;
     }
 
     // They hear of it on the main thread, which may be behind.
@@ -85,6 +84,12 @@ public:
     void prepare(const QString& text) override { platform::prepareTyping(text); }
     bool type(const QString& chunk) override { return paced(platform::typeText(chunk)); }
     bool backspace() override { return paced(platform::pressBackspace()); }
+
+    void takeOut(const QString& text) override
+    {
+        if (const auto element = AXField::focused(m_process))
+            platform::accessibility::takeOut(*element, text);
+    }
 
     // LibreOffice says that it has read a Backspace before it has erased, and would let text overtake it.
     void awaitKeys() override
@@ -139,34 +144,53 @@ public:
 
     std::optional<AXField::Read> readBack() override
     {
-        m_wasBusy = std::exchange(m_isBusy, false);
-        if (!m_field->checksDelivery || m_wasBusy)
+        for (int keys = m_field->keysARead; keys > 0 && !m_waiting.empty(); --keys)
+            takeNextKey();
+        if (!m_field->checksDelivery || std::exchange(m_isBusy, false))
             return std::nullopt;
         return AXField::Read { m_field->text + m_field->behindCaret, int(m_field->text.size()), 0 };
     }
 
-    bool waitAfter(int) override { return m_wasBusy; }
-
-    bool type(const QString& chunk) override
-    {
-        m_field->text += chunk;
-        return true;
-    }
+    bool type(const QString& chunk) override { return press(chunk); }
 
     bool backspace() override
     {
         m_isBusy = m_field->deletesSlowly;
-        if (m_field->dropDeletes > 0)
-            --m_field->dropDeletes;
-        else
-            m_field->text = LiveTyper::simulate({ LiveTyper::Delete { 1 } }, m_field->text);
-        return true;
+        return press(kBackspace);
+    }
+
+    void takeOut(const QString& text) override
+    {
+        if (const qsizetype at = m_field->text.lastIndexOf(text); at >= 0)
+            m_field->text.remove(at, text.size());
     }
 
 private:
+    inline static const QString kBackspace = "\b";
+
+    bool press(const QString& key)
+    {
+        m_waiting.push_back(key);
+        if (m_field->keysARead == 0)
+            takeNextKey();
+        return true;
+    }
+
+    void takeNextKey()
+    {
+        const QString key = m_waiting.front();
+        m_waiting.pop_front();
+        if (key != kBackspace)
+            m_field->text += key;
+        else if (m_field->dropDeletes > 0)
+            --m_field->dropDeletes;
+        else
+            m_field->text = LiveTyper::simulate({ LiveTyper::Delete { 1 } }, m_field->text);
+    }
+
     const std::shared_ptr<SimulatedField> m_field;
+    std::deque<QString> m_waiting;     // keys
     bool m_isBusy = false;
-    bool m_wasBusy = false;     // at the last read
 };
 
 }

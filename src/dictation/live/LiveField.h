@@ -25,11 +25,8 @@ public:
     virtual std::optional<AXField::Read> readBeforeCorrection() = 0;
     virtual std::optional<AXField::Read> readBack() = 0;
 
-    // Whether keys that it does not show may still be on their way.
-    virtual bool lags() const { return false; }
-
     // Gives a field that lags behind its keys a moment; false when it has had enough after so many reads.
-    virtual bool waitAfter(int /*reads*/) { return false; }
+    virtual bool waitAfter(int reads) { return reads < 15; }
 
     // Returns once whoever listens to the user's keys and clicks has heard of all so far; false when nobody answers.
     virtual bool awaitListeners() { return true; }
@@ -38,6 +35,9 @@ public:
     virtual void prepare(const QString& /*text*/) { }
     virtual bool type(const QString& chunk) = 0;
     virtual bool backspace() = 0;
+
+    // Takes the last such text before the caret away without a key, where the field lets itself be edited so.
+    virtual void takeOut(const QString& text) = 0;
 
     // Returns once the field has dealt with all keys so far, the user's too.
     virtual void awaitKeys() { }

@@ -42,7 +42,7 @@ public:
     enum class Correction { Done, Skipped, Interrupted };     // skipped: not one key went out
 
     static constexpr int64_t marker = platform::kOwnKey;
-    static inline std::atomic<bool> verbose = false;     // logs every edit
+    static inline std::atomic<bool> verbose = false;     // logs every edit, with its words
 
     // Without a sink it types into the real field of the process.
     explicit LiveTyper(pid_t pid, std::shared_ptr<Sink> sink = {}, std::shared_ptr<InsertionMemory> memory = {});
@@ -85,7 +85,7 @@ public:
     static QString simulate(const Ops& ops, QString text);
     static QStringList chunks(const QString& text);
     static int keystrokes(const Ops& ops);
-    static QString describe(const Ops& ops);
+    static QString describe(const Ops& ops, bool inWords = verbose);     // else with their count in place of words
 
     // Finding typed text in a field that may have changed its case, quotes and spaces (LiveReadBack.cpp).
     static std::optional<Anchor> anchor(const std::optional<AXField::Read>& read);

@@ -1,6 +1,7 @@
 #include "dictation/live/TypedText.h"
 
 #include "foundation/Log.h"
+#include "foundation/Stopwatch.h"
 #include "platform/text/Unicode.h"
 
 using platform::unicode::characterCount;
@@ -10,6 +11,7 @@ using Insert = LiveTyper::Insert;
 namespace {
 
 constexpr int kMostRewrites = 2;
+constexpr int kPatiently = 10;     // times as long as usual
 constexpr auto kChanged = "field changed under the live text";
 
 qsizetype codePoints(const QString& text)
@@ -30,7 +32,7 @@ TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
     const auto* removal = ops.empty() ? nullptr : std::get_if<Delete>(&ops.front());
     const bool readsBack = !removal || removal->count <= characterCount(m_text);
     if (readsBack && !m_showsKeys && m_text.isEmpty())
-        m_anchor = LiveTyper::anchor(m_field.readBack());
+        m_anchor = LiveTyper::anchor(look());
 
     Performed performed;
     if (removal && readsBack && !mayErase(removal->count))
@@ -76,6 +78,7 @@ int TypedText::post(const LiveTyper::Op& op)
     const auto wentOut = [this](bool did) { return !freezeOn(did ? LiveField::Objection() : "no key could be sent"); };
     int posted = 0;
     if (const auto* removal = std::get_if<Delete>(&op)) {
+        m_keys = removal->count;
         while (posted < removal->count && mayPress() && wentOut(m_field.backspace()))
             ++posted;
         m_text = LiveTyper::simulate({ Delete { posted } }, m_text);
@@ -84,6 +87,7 @@ int TypedText::post(const LiveTyper::Op& op)
         return posted;
     }
     const QString& text = std::get<Insert>(op).text;
+    m_keys = int(text.size());
     m_field.prepare(text);
     for (const QString& chunk : LiveTyper::chunks(text)) {
         if (!mayPress() || !wentOut(m_field.type(chunk)))
@@ -123,8 +127,10 @@ bool TypedText::hasLanded(const QString& before)
         Log::write("live: this field's read-back does not follow the keys — typing unchecked");
         return true;
     }
-    if (m_field.lags() && !catchUp())
+    if (!catchUp()) {
+        m_text = owned().value_or(before);
         return false;
+    }
     return showsText() || eraseRemains(m_text, before.mid(m_text.size())) || rewrite();
 }
 
@@ -134,10 +140,14 @@ bool TypedText::catchUp()
 {
     const QString mark = "¦";
     std::optional<QString> found = owned();
-    if (!found || found->contains(mark) || !mayPress() || !m_field.type(mark)
-        || !eventually([&] { return (found = owned()) && found->endsWith(mark); }))
+    if (!found || found->contains(mark) || !mayPress() || !m_field.type(mark))
         return false;
-    return mayPress() && m_field.backspace() && owns(found->chopped(1));
+    const bool hasCome = eventually([&] { return (found = owned()) && found->endsWith(mark); }, kPatiently);
+    const bool isErased = mayPress() && m_field.backspace();     // a late one, too, is not to stay
+    const bool hasGone = eventually([&] { return (found = owned()) && !found->contains(mark); });
+    if (!isErased || !hasGone)
+        m_field.takeOut(mark);
+    return hasCome && isErased && hasGone;
 }
 
 // True also when the field cannot be read: then nothing speaks against it.
@@ -193,11 +203,19 @@ bool TypedText::eraseRemains(const QString& kept, const QString& erased)
     return false;
 }
 
+std::optional<AXField::Read> TypedText::look()
+{
+    std::optional<AXField::Read> read = m_field.readBack();
+    if (!read || std::exchange(m_seen, read->value) != read->value)
+        m_isWorking = true;
+    return read;
+}
+
 // A field that has shown keys before and does not answer is busy, most likely with the last ones, and is asked again.
 std::optional<AXField::Read> TypedText::readBack()
 {
     std::optional<AXField::Read> read;
-    eventually([&] { return (read = m_field.readBack()) || m_showsKeys != true; });
+    eventually([&] { return (read = look()) || m_showsKeys != true; });
     return read;
 }
 
@@ -216,15 +234,21 @@ std::optional<QString> TypedText::owned(const AXField::Read& read) const
 bool TypedText::owns(const QString& text)
 {
     return eventually([&] {
-        const std::optional<AXField::Read> read = m_field.readBack();
+        const std::optional<AXField::Read> read = look();
         return read && LiveTyper::holds(*read, text, m_anchor);
     });
 }
 
-bool TypedText::eventually(const std::function<bool()>& isShown)
+// A field that still changes, or has no time to answer, is working through its keys.
+bool TypedText::eventually(const std::function<bool()>& isShown, int patience)
 {
-    for (int reads = 1; !isShown(); ++reads)
-        if (!m_field.waitAfter(reads))
+    constexpr double kLongestKey = 0.2;     // seconds
+    const Stopwatch watch;
+    for (int reads = 1; !isShown(); ++reads) {
+        if (std::exchange(m_isWorking, false) && !isStopped() && watch.seconds() < m_keys * kLongestKey)
+            reads = 1;
+        if (!m_field.waitAfter(isStopped() ? reads : reads / patience))
             return false;
+    }
     return true;
 }

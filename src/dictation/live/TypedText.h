@@ -46,11 +46,12 @@ private:
     bool catchUp();
     bool rewrite();
     bool eraseRemains(const QString& kept, const QString& erased);
+    std::optional<AXField::Read> look();
     std::optional<AXField::Read> readBack();
     std::optional<QString> owned();
     std::optional<QString> owned(const AXField::Read& read) const;
     bool owns(const QString& text);
-    bool eventually(const std::function<bool()>& isShown);
+    bool eventually(const std::function<bool()>& isShown, int patience = 1);
 
     LiveField& m_field;
     QString m_text;
@@ -62,4 +63,7 @@ private:
     std::optional<LiveTyper::Anchor> m_anchor;
     qsizetype m_following = 0;     // units behind the caret when the field last showed the text
     int m_rewrites = 0;
+    int m_keys = 0;     // of the last edit
+    QString m_seen;     // in the field, at the last look
+    bool m_isWorking = false;     // so it looked
 };

@@ -73,7 +73,7 @@ QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString
         result = withoutFillers(result, language);
     if (isOnlyAnnotations(result)) {
         if (!quiet)
-            Log::write("dictation: dropped sound annotation \"" + result + "\"");
+            Log::write(QString("dictation: dropped a sound annotation (%1 chars)").arg(result.size()));
         return {};
     }
     static const Regex letterOrDigit(R"([\p{L}\p{N}])");

@@ -41,6 +41,9 @@ struct Text {
 // In a document of many paragraphs, the one that holds the caret. A password is never read.
 std::optional<Text> text(const Element& element);
 
+// Takes the last such text before the caret away. False when there is none, or the element refuses.
+bool takeOut(const Element& element, const QString& text);
+
 struct FocusedElement {
     bool isTerminal = false;
     std::optional<QString> selectedText;     // empty when nothing is selected; none when the element cannot tell

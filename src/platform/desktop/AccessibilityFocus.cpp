@@ -165,6 +165,17 @@ std::optional<Text> text(const Element& element)
     return textAtCaret(element, 0);
 }
 
+bool takeOut(const Element& element, const QString& text)
+{
+    const QString value = bus::ask(element, "Text", "GetText", { 0, -1 }).toString();
+    const int length = bus::property(element, "Text", "CharacterCount").toInt();
+    const qsizetype caret = position(value, bus::property(element, "Text", "CaretOffset").toInt(), length);
+    const qsizetype start = value.left(caret).lastIndexOf(text);
+    const auto offset = [&](qsizetype at) { return int(length == value.size() ? at : value.left(at).toUcs4().size()); };
+    return start >= 0
+        && bus::ask(element, "EditableText", "DeleteText", { offset(start), offset(start + text.size()) }).toBool();
+}
+
 std::optional<FocusedElement> focusedElement(pid_t process)
 {
     constexpr double kAllAnswers = 0.1;     // seconds

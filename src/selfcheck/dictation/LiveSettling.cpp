@@ -62,6 +62,17 @@ void droppedBackspaces()
     check("an erase that failed does not count as done", kept.typer.hasTyped());
 }
 
+void slowFields()
+{
+    const QString live = QString("a long take ").repeated(60), final = QString("Another text ").repeated(60);
+    TypedField slow({ .text = kGreeting, .checksDelivery = true, .keysARead = 3 });
+    slow.check("a correction waits for a field that works through its keys", kGreeting + final,
+        slow.types(live).corrects(final));
+
+    TypedField behind({ .text = kGreeting, .checksDelivery = true, .dropDeletes = 1, .keysARead = 3 });
+    behind.check("also where one of them is dropped", kGreeting + final, behind.types(live).corrects(final));
+}
+
 // What a program does by itself: no key or click tells of it.
 void foreignTextStays()
 {
@@ -209,6 +220,7 @@ void Suites::liveSettling()
 {
     editsArePlanned();
     droppedBackspaces();
+    slowFields();
     foreignTextStays();
     ownership();
     languageHolds();

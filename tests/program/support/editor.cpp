@@ -1,4 +1,4 @@
-// Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied] [password]
+// Another program for checks to select from and type into: build/editor TEXT [selected] [primary] [copied] [password] [slow]
 // Escape empties it. Its title tells what it holds, and so does a line of JSON on standard output after each change.
 
 #include <cstdio>
@@ -13,6 +13,7 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QShortcut>
+#include <QThread>
 
 namespace {
 
@@ -53,6 +54,8 @@ int main(int count, char** values)
         QApplication::clipboard()->setText(editor->toPlainText(), QClipboard::Selection);
     if (wishes.contains("copied"))
         fillClipboard();
+    if (wishes.contains("slow"))     // at each key
+        QObject::connect(editor, &QPlainTextEdit::textChanged, [] { QThread::msleep(20); });
     if (wishes.contains("password")) {
         auto* const password = new QLineEdit(&window);
         password->setEchoMode(QLineEdit::Password);
