@@ -102,7 +102,10 @@ bool AudioRecorder::openInput()
     m_input = nullptr;
     m_input = platform::AudioInput::open(kSampleRate, [this](std::span<const float> samples) { deliver(samples); });
     if (m_input)
-        m_input->onLost = [this] { inputChanged(); };
+        m_input->onLost = [this] {
+            m_input = nullptr;
+            inputChanged();
+        };
     return m_input != nullptr;
 }
 
@@ -110,13 +113,15 @@ void AudioRecorder::inputChanged()
 {
     if (!m_devices)
         return;
-    if (!platform::microphone::isPresent()) {
-        // The server would go on with what the speakers play.
-        if (std::exchange(m_input, nullptr))
-            Log::write("recorder: the microphone is gone, keeping what was recorded");
-    } else if (m_restarts < kMostRestarts && openInput()) {
-        Log::write(QString("recorder: the input changed, restart %1").arg(++m_restarts));
-    }
+    const bool isPresent = platform::microphone::isPresent();
+    if (isPresent && m_restarts < kMostRestarts && openInput())
+        return Log::write(QString("recorder: the input changed, restart %1").arg(++m_restarts));
+    if (isPresent && m_input)
+        return;
+    m_input = nullptr;     // without a microphone the server would go on with what the speakers play
+    m_devices = nullptr;
+    Log::write("recorder: the microphone is gone, keeping what was recorded");
+    tell(onLost);
 }
 
 void AudioRecorder::play(std::vector<float> sound)

@@ -25,6 +25,7 @@ public:
     ~AudioRecorder();
 
     std::function<void(float level)> onLevel;     // 0 to 1, twenty times a second
+    std::function<void()> onLost;     // no more sound will come; what was recorded is kept
 
     // Gives the reason, for the user, when it cannot. A file is heard in place of the microphone, at its own pace.
     [[nodiscard]] std::optional<QString> start(const std::optional<QString>& simulatedFile = {});

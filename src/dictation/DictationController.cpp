@@ -50,6 +50,7 @@ DictationController::DictationController()
         if (m_take)
             tell(onLevel, level);
     };
+    m_recorder.onLost = [this] { inputLost(); };
 }
 
 bool DictationController::arm()
@@ -174,6 +175,17 @@ void DictationController::endTake()
         if (m_shown.empty())
             tell(onSettling, false);
     }
+}
+
+// The take ends here, so that nobody speaks on in vain. A press that is no take yet goes on without sound.
+void DictationController::inputLost()
+{
+    if (!m_take) {
+        m_refusal = L("No microphone found");
+        return;
+    }
+    m_gestures.finish();
+    warn(L("The microphone is gone. What you said until then is kept."));
 }
 
 // False when there was only a buffer.

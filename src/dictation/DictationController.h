@@ -86,6 +86,7 @@ private:
     void beginBuffering();
     void commitTake();
     void endTake();
+    void inputLost();
     bool dropTake();
     void tripleTapped();
     void redo(const QString& language, const std::optional<RetainedTake::Landed>& takesBack);
@@ -104,6 +105,7 @@ private:
     void watchOver(const std::shared_ptr<Take>& take);
     void stopShowing(const std::shared_ptr<Take>& take);
     void reportTrouble(const QString& message);
+    void warn(const QString& message);
 
     HotkeyMonitor m_monitor;
     VoiceKeyGestures m_gestures;

@@ -91,6 +91,8 @@ void DictationController::settled(const Take& take, const Settled& result)
         land(text, result.outcome, result.paste, take.redo ? std::optional(take.redo->oldText) : std::nullopt,
             platform::isTrusted(), platform::Clipboard::general());
     }
+    if (result.isIncomplete)
+        warn(L("Typing stopped early. The whole text is in your dictation history."));
     m_retained->landed = result.paste && !m_waitingOnClipboard ? result.paste : result.typed;
     TakeSettling::recordContext(take, result);
     Log::write(TakeSettling::settledLine(
@@ -120,14 +122,9 @@ void DictationController::land(const QString& text, Outcome outcome, const std::
 // A decode that hangs is not shown for ever. Its text still lands.
 void DictationController::watchOver(const std::shared_ptr<Take>& take)
 {
-    platform::onMainAfter(TakeSettling::kWatchdog, m_lifetime.guard([this, watched = std::weak_ptr(take)] {
-        const std::shared_ptr<Take> unsettled = watched.lock();
-        if (!unsettled)
-            return;
-        const double elapsed = secondsBetween(unsettled->released, TakeClock::now());
-        if (TakeSettling::settlingWatchdogRearms(elapsed, Supervisor::shared().whisper().isWarm()))
-            watchOver(unsettled);
-        else
+    constexpr double kLongestDecode = 5 * 60;
+    platform::onMainAfter(kLongestDecode, m_lifetime.guard([this, watched = std::weak_ptr(take)] {
+        if (const std::shared_ptr<Take> unsettled = watched.lock())
             stopShowing(unsettled);
     }));
 }
@@ -141,6 +138,11 @@ void DictationController::stopShowing(const std::shared_ptr<Take>& take)
 void DictationController::reportTrouble(const QString& message)
 {
     Log::write("dictation: take failed — " + message);
+    warn(message);
+}
+
+void DictationController::warn(const QString& message)
+{
     tell(onError, message);
     tell(onTrouble, message);
 }

@@ -98,8 +98,11 @@ void endLive(const Take& take, Settled& settled)
     LiveTyper& typer = take.live->typer();
     settled.outcome = take.live->end(settled.decoded.text, !settled.failure);
     settled.correctionKeys = typer.correctionKeystrokes();
+    const QString typed = typer.fieldText();
     if (settled.outcome == LiveSession::Outcome::Typed)
-        settled.typed = { typer.fieldText(), typer.fieldSpot(), epoch };
+        settled.typed = { typed, typer.fieldSpot(), epoch };
+    else if (settled.outcome != LiveSession::Outcome::NothingTyped)
+        settled.isIncomplete = !LiveTyper::plan(typed.trimmed(), settled.decoded.text).empty();
 }
 
 }
@@ -131,11 +134,6 @@ void recordContext(const Take& take, const Settled& settled)
 Landing landing(LiveSession::Outcome outcome)
 {
     return { .paste = outcome == LiveSession::Outcome::NothingTyped };
-}
-
-bool settlingWatchdogRearms(double elapsed, bool modelWarm)
-{
-    return elapsed < 30 && !modelWarm;
 }
 
 QString settledLine(TakeClock::time_point released, TakeClock::time_point whisperStart, double whisperTime,

@@ -13,6 +13,7 @@ struct Settled {
     LiveSession::Outcome outcome = LiveSession::Outcome::NothingTyped;
     std::optional<RetainedTake::Landed> paste = {};     // none without text, or when any of it was typed
     std::optional<RetainedTake::Landed> typed = {};     // when all of it was
+    bool isIncomplete = false;     // live typing has stopped, and not at this text
     int correctionKeys = 0;
     TakeClock::time_point whisperStart = {};
     double whisperTime = 0;
@@ -30,10 +31,6 @@ struct Landing {
     bool paste = false;
 };
 Landing landing(LiveSession::Outcome outcome);
-
-// Whether a take is still shown as being worked on: only while its model loads is it waited for longer.
-inline constexpr double kWatchdog = 5;     // seconds between looks
-bool settlingWatchdogRearms(double elapsed, bool modelWarm);
 
 // Where the time went, for the log.
 QString settledLine(TakeClock::time_point released, TakeClock::time_point whisperStart, double whisperTime,

@@ -165,8 +165,11 @@ void DictationWiring::landed()
     m_settings.set(&Prefs::triedDictation, true);
     m_state.set(&ProgramState::waitingOnClipboard, m_controller.waitingOnClipboard());
     m_clipboardTimer.reset();
-    if (!m_controller.waitingOnClipboard())
-        return platform::withdrawNotice();
+    if (!m_controller.waitingOnClipboard()) {
+        if (!m_state->dictationFailure)     // since this take began
+            platform::withdrawNotice();
+        return;
+    }
     watchClipboard();
     const QString message = *statusAlertTooltip(m_state->accessibilityProblem.has_value(), true);
     platform::showNotice(L("Dictation"), message, platform::beep);

@@ -27,14 +27,6 @@ void settledLine()
     check("a take with no key event logs no key-up times", !keyless.contains("keyup"), [&] { return keyless; });
 }
 
-void watchdog()
-{
-    using TakeSettling::settlingWatchdogRearms;
-    check("the working watchdog waits while the model is still loading", settlingWatchdogRearms(5, false));
-    check("the working watchdog clears a warm model's hung decode at 5 s", !settlingWatchdogRearms(5, true));
-    check("the working watchdog gives up waiting for a load after 30 s", !settlingWatchdogRearms(30, false));
-}
-
 void warming()
 {
     const auto warms = [](bool separate, bool tried) {
@@ -96,7 +88,6 @@ void landing()
 void Suites::settling()
 {
     settledLine();
-    watchdog();
     warming();
     pasting();
     landing();

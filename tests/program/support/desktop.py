@@ -35,6 +35,14 @@ def is_in_front(process: subprocess.Popen) -> bool:
     return output("xdotool", "getactivewindow", "getwindowpid").strip() == str(process.pid)
 
 
+def notifications(home: Home) -> Path:
+    """A file that tells of all that the desktop is asked to show."""
+    calls = home.folder / "notifications"
+    with calls.open("w") as heard:
+        home.start(["dbus-monitor", "member=Notify"], stdout=heard)
+    return calls
+
+
 def keyboard_map() -> str:
     return output("xkbcomp", "-w", "0", os.environ["DISPLAY"], "-")
 
