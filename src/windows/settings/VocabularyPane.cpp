@@ -2,6 +2,7 @@
 
 #include <QLayout>
 #include <QLineEdit>
+#include <QShortcut>
 
 #include "panel/controls/Form.h"
 #include "panel/look/Fonts.h"
@@ -59,7 +60,17 @@ QWidget* VocabularyPane::cell(int row, int column)
         m_rows[size_t(row)].*part = typed.trimmed();
         m_table->describe(row, column, typed);
     });
-    QObject::connect(field, &QLineEdit::editingFinished, field, [this] { commit(); });
+    const auto before = std::make_shared<QString>(text);
+    QObject::connect(field, &QLineEdit::editingFinished, field, [=, this] {
+        *before = field->text();
+        commit();
+    });
+    // Takes back what was typed, and leaves the window to the next Esc.
+    const auto giveUp = [=, this] {
+        field->setText(*before);
+        m_table->setFocus();
+    };
+    new QShortcut(QKeySequence::Cancel, field, giveUp, Qt::WidgetShortcut);
 
     QWidget* cell = Form::line({ field }, 0);
     cell->layout()->setContentsMargins(2, 0, 2, 0);
