@@ -13,6 +13,7 @@
 
 #include "foundation/Log.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/OtherWindows.h"
 
 static constexpr int kLevel = 25;     // above panels and task bars
 
@@ -41,15 +42,18 @@ public:
         update(sameLight && !m_solid ? indicators.toAlignedRect() : rect());
     }
 
-protected:
-    void showEvent(QShowEvent*) override
+    void followCompositor()
     {
         m_solid = !platform::desktop::hasCompositor();
         if (m_solid)
             setMask(m_frame.solidShape(width()));
         else
             clearMask();
+        update();
     }
+
+protected:
+    void showEvent(QShowEvent*) override { followCompositor(); }
 
     void paintEvent(QPaintEvent* event) override
     {
@@ -83,8 +87,10 @@ HaloWindow::HaloWindow()
         if (m_shown)
             place();
     };
-    platform::desktop::watchCurrentDesktop();
+    platform::desktop::watch();
     m_desktopChange = platform::observe(platform::desktop::kCurrentDesktopChanged, placeAgain);
+    m_compositorChange =
+        platform::observe(platform::desktop::kCompositorChanged, [this] { m_view->followCompositor(); });
     QObject::connect(qApp, &QGuiApplication::primaryScreenChanged, m_view.get(), placeAgain);
     m_wishChange = platform::observe(platform::desktop::kWishesChanged, [this] { move(); });
 }
@@ -104,7 +110,7 @@ void HaloWindow::show()
     appear();
     m_view->show();
     stayBelowControls(*m_view);
-    const QRect screen = QGuiApplication::primaryScreen()->geometry();
+    const QRect screen = m_view->screen()->geometry();
     Log::write(QString("halo: ordered front, level=%1 on screen {{%2, %3}, {%4, %5}}")
                    .arg(kLevel)
                    .arg(screen.x())
@@ -245,7 +251,7 @@ double HaloWindow::chipBottom(const QRectF& screen, const QRectF& visible)
 // Along the bottom of the main screen, above everything else there; false without any screen.
 bool HaloWindow::place()
 {
-    const QScreen* screen = QGuiApplication::primaryScreen();
+    const QScreen* screen = platform::mainScreen();
     if (!screen)
         return false;
     const QRect all = screen->geometry();

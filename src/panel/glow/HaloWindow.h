@@ -83,6 +83,6 @@ private:
 
     QElapsedTimer m_clock;
     std::unique_ptr<platform::RepeatingTimer> m_timer;
-    platform::Observation m_wishChange, m_desktopChange;
+    platform::Observation m_wishChange, m_desktopChange, m_compositorChange;
     std::unique_ptr<HaloView> m_view;
 };

@@ -16,6 +16,7 @@
 #include "foundation/Tell.h"
 #include "panel/look/Fonts.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/OtherWindows.h"
 
 namespace {
 
@@ -55,20 +56,6 @@ protected:
     }
 };
 
-// The window that the user works in must not lie under a floating one of our own.
-void floatWhileActive(AppWindow& own)
-{
-    const auto floats = [](const QWidget* widget) {
-        const auto* window = dynamic_cast<const AppWindow*>(widget);
-        return window && window->isVisible() && window->level() == AppWindow::Level::Floating;
-    };
-    const bool isCovered = own.isActiveWindow() && std::ranges::any_of(QApplication::topLevelWidgets(), floats);
-    if (isCovered != own.windowFlags().testFlag(Qt::WindowStaysOnTopHint))
-        platform::desktop::keepAbove(own, isCovered);
-    if (isCovered)
-        own.raise();
-}
-
 }
 
 AppWindow::AppWindow(QWidget* parent)
@@ -78,6 +65,8 @@ AppWindow::AppWindow(QWidget* parent)
     setAttribute(Qt::WA_TranslucentBackground);
     setMouseTracking(true);
     QObject::connect(static_cast<CloseButton*>(m_close), &QAbstractButton::clicked, this, &AppWindow::performClose);
+
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, this, &AppWindow::floatWhileWorkedIn);
 
     m_animation.setDuration(200);
     m_animation.setEasingCurve(QEasingCurve::OutCubic);
@@ -122,6 +111,7 @@ QRectF AppWindow::frame() const
 void AppWindow::setFrame(const QRectF& frame, bool animated)
 {
     m_animation.stop();
+    m_isCentered = false;
     const QRect wanted = flipped(frame).toRect();
     if (!animated || !isVisible() || platform::desktop::prefersStillness())
         return place(wanted);
@@ -133,8 +123,10 @@ void AppWindow::setFrame(const QRectF& frame, bool animated)
 void AppWindow::center(const QSizeF& size)
 {
     QRectF frame(QPointF(), size);
-    frame.moveCenter(visibleScreen().value_or(frame).center());
-    setFrame(clamped(QRectF(frame.topLeft().toPoint(), size)));
+    const QRectF screen = (isVisible() ? visibleScreen() : mainScreen()).value_or(frame);
+    frame.moveCenter(screen.center());
+    setFrame(within(screen, QRectF(frame.topLeft().toPoint(), size)));
+    m_isCentered = true;
 }
 
 void AppWindow::place(const QRect& wanted)
@@ -156,6 +148,7 @@ void AppWindow::reportFrame()
 void AppWindow::setResizable(bool resizable)
 {
     m_resizable = resizable;
+    platform::desktop::letUserResize(*this, resizable);
     updateLeastSize();
 }
 
@@ -172,8 +165,6 @@ bool AppWindow::event(QEvent* event)
 {
     if (event->type() == QEvent::LayoutRequest)
         updateLeastSize();
-    else if (event->type() == QEvent::ActivationChange && m_level == Level::Normal)
-        floatWhileActive(*this);
     return QWidget::event(event);
 }
 
@@ -195,6 +186,24 @@ void AppWindow::setLevel(Level level)
         platform::desktop::keepAbove(*this, level == Level::Floating);
 }
 
+// The window that the user works in, in a dialog of it too, must not lie under a floating one of our own.
+void AppWindow::floatWhileWorkedIn()
+{
+    const QWindow* worked = QGuiApplication::focusWindow();
+    if (m_level == Level::Floating || !isVisible() || !windowHandle())
+        return;
+    const auto floats = [](const QWidget* widget) {
+        const auto* window = dynamic_cast<const AppWindow*>(widget);
+        return window && window->isVisible() && window->level() == Level::Floating;
+    };
+    const bool isWorkedIn = worked && (worked == windowHandle() || windowHandle()->isAncestorOf(worked));
+    const bool isCovered = isWorkedIn && std::ranges::any_of(QApplication::topLevelWidgets(), floats);
+    if (std::exchange(m_floatsForNow, isCovered) != isCovered)
+        platform::desktop::keepAbove(*this, isCovered);
+    if (isCovered && worked == windowHandle())
+        raise();
+}
+
 void AppWindow::setBehavior(int bits)
 {
     const int before = std::exchange(m_behavior, bits);
@@ -210,25 +219,34 @@ void AppWindow::setInTaskBar(bool shown)
 
 void AppWindow::orderFront(bool takeKeyboard)
 {
+    if (m_isCentered && !isVisible() && visibleScreen() != mainScreen())
+        center(frame().size());
     platform::desktop::bringForward(*this, takeKeyboard);
 }
 
 std::optional<QRectF> AppWindow::visibleScreen() const
 {
     const QScreen* screen = QGuiApplication::screenAt(geometry().center());
-    if (!screen)
-        screen = QGuiApplication::primaryScreen();
+    return screen ? flipped(screen->availableGeometry()) : mainScreen();
+}
+
+std::optional<QRectF> AppWindow::mainScreen()
+{
+    const QScreen* screen = platform::mainScreen();
     return screen ? std::optional(flipped(screen->availableGeometry())) : std::nullopt;
+}
+
+QRectF AppWindow::within(const QRectF& screen, const QRectF& frame)
+{
+    const QSizeF size = frame.size().boundedTo(screen.size());
+    return { std::clamp(frame.x(), screen.left(), screen.right() - size.width()),
+        std::clamp(frame.y(), screen.top(), screen.bottom() - size.height()), size.width(), size.height() };
 }
 
 QRectF AppWindow::clamped(const QRectF& frame) const
 {
-    const std::optional<QRectF> visible = visibleScreen();
-    if (!visible)
-        return frame;
-    const QSizeF size = frame.size().boundedTo(visible->size());
-    return { std::clamp(frame.x(), visible->left(), visible->right() - size.width()),
-        std::clamp(frame.y(), visible->top(), visible->bottom() - size.height()), size.width(), size.height() };
+    const std::optional<QRectF> screen = visibleScreen();
+    return screen ? within(*screen, frame) : frame;
 }
 
 void AppWindow::paintEvent(QPaintEvent*)
@@ -263,8 +281,12 @@ void AppWindow::moveEvent(QMoveEvent*)
 void AppWindow::showEvent(QShowEvent*)
 {
     m_rounded = platform::desktop::hasCompositor();     // else the corners would be black
-    if (!m_inTaskBar)
-        platform::desktop::showInTaskBar(*this, false);
+    m_floatsForNow = false;
+    platform::desktop::keepOutOfTiles(*this);
+    platform::desktop::letUserResize(*this, m_resizable);
+    platform::desktop::keepAbove(*this, m_level == Level::Floating);
+    platform::desktop::showOnAllDesktops(*this, m_behavior & OnAllDesktops);
+    platform::desktop::showInTaskBar(*this, m_inTaskBar);
     updateLeastSize();
 }
 

@@ -39,7 +39,7 @@ public:
     {
         return m_animation.state() == QAbstractAnimation::Running;
     }     // to the frame that was set
-    void center(const QSizeF& size);     // takes this size in the middle of its screen
+    void center(const QSizeF& size);     // takes this size in the middle of its screen; a hidden one of the main screen
     void setResizable(bool resizable);
     void setTitleShown(bool shown);
     void hideCloseButton() { m_close->hide(); }
@@ -64,8 +64,11 @@ public:
     // The screen the window is on, else the main one, without bars. None without any screen.
     std::optional<QRectF> visibleScreen() const;
 
-    // The rectangle moved into the visible screen, and smaller only where it does not fit.
-    QRectF clamped(const QRectF& frame) const;
+    static std::optional<QRectF> mainScreen();     // where the user works, without bars
+
+    // The rectangle moved into the screen, and smaller only where it does not fit.
+    static QRectF within(const QRectF& screen, const QRectF& frame);
+    QRectF clamped(const QRectF& frame) const;     // into the visible one
 
     std::function<bool()> shouldClose;     // unset: it closes
     std::function<void()> onClosed;
@@ -89,6 +92,7 @@ private:
     void reportFrame();
     Qt::Edges edgesAt(const QPointF& point) const;
     void drag(const QPointF& pointer);
+    void floatWhileWorkedIn();
 
     QWidget* m_close;
     QWidget* m_content = nullptr;
@@ -98,6 +102,8 @@ private:
     bool m_titleShown = true;
     bool m_rounded = false;
     Level m_level = Level::Normal;
+    bool m_floatsForNow = false;
+    bool m_isCentered = false;     // nobody has chosen its place
     int m_behavior = 0;
     bool m_inTaskBar = true;
     Color m_background = SystemColor::kWindowBackground;

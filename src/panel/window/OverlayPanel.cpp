@@ -136,12 +136,12 @@ void OverlayPanel::buildReading()
 
 void OverlayPanel::setMode(Mode mode, bool animated)
 {
+    const bool returnsToCard = mode == Mode::Home && m_homeUnderneath;
+    m_homeUnderneath = mode == Mode::Reading && isActiveWindow() && (m_mode == Mode::Home || m_homeUnderneath);
     if (mode == m_mode)
         return;
     tell(onModeFrameChange, m_mode, frame());
 
-    const bool returnsToCard = mode == Mode::Home && m_homeUnderneath;
-    m_homeUnderneath = mode == Mode::Reading && isVisible() && platform::desktop::isOnCurrentDesktop(*this);
     const QRectF frame = frameFor(mode, returnsToCard);
     m_mode = mode;
 
@@ -165,11 +165,11 @@ QRectF OverlayPanel::frameFor(Mode mode, bool returnsToCard) const
     const QSizeF size = saved ? saved->size() : sizeOf(mode);
     if (isVisible())
         return clamped(belowTopLeft(frame(), size));
-    const std::optional<QRectF> screen = visibleScreen();
+    const std::optional<QRectF> screen = mainScreen();
     if (!screen)
         return { QPointF(), size };
     const double y = screen->bottom() - size.height() - kFirstTop * screen->height();
-    return clamped({ QPointF(screen->center().x() - size.width() / 2, y), size });
+    return within(*screen, { QPointF(screen->center().x() - size.width() / 2, y), size });
 }
 
 void OverlayPanel::sizeHomeToFit()

@@ -69,7 +69,7 @@ void SpacePlacement::show(
     const Release release { &window, ++generation, activating };
     Pin pin { generation, &window, std::move(settled), {} };
     if (activating) {
-        platform::desktop::watchCurrentDesktop();
+        platform::desktop::watch();
         pin.desktopChange = platform::observe(platform::desktop::kCurrentDesktopChanged,
             [release] { platform::onMain([release] { release.attempt(true, false); }); });
         platform::onMainAfter(kActivationGrace, [release] { release.attempt(false, true); });

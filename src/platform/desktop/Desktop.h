@@ -10,12 +10,13 @@ namespace platform::desktop {
 // Whether there is one that answers. May be asked before the application is made.
 bool isPresent();
 
-// Wishes to the window manager. They hold for a window not yet shown, too.
+// Wishes to the window manager, which forgets them when the window is hidden. To be said again each time it is shown,
+// when that event comes, and when they change.
 void keepAbove(QWidget& window, bool above);
 void showOnAllDesktops(QWidget& window, bool all);
-
-// Lists the window in the task bar or not. To be said again each time it is shown, when that event comes.
 void showInTaskBar(QWidget& window, bool shown);
+void letUserResize(QWidget& window, bool may);     // maximising is resizing, too
+void keepOutOfTiles(QWidget& window);     // where the others are laid side by side, it has its own place and size
 
 // Shows the window on the current desktop, above the others, with or without the keyboard.
 void bringForward(QWidget& window, bool takeKeyboard);
@@ -32,9 +33,10 @@ bool hasCompositor();
 bool prefersDark();
 bool prefersStillness();     // no animation
 
-// Posted (platform/tasks/Notifications.h) on the main thread; the first one once somebody has asked for it.
-void watchCurrentDesktop();
+// Posted (platform/tasks/Notifications.h) on the main thread; the first two once somebody has asked for them.
+void watch();
 inline const QString kCurrentDesktopChanged = QStringLiteral("desktop.currentChanged");
+inline const QString kCompositorChanged = QStringLiteral("desktop.compositorChanged");
 inline const QString kWishesChanged = QStringLiteral("desktop.wishesChanged");
 
 }

@@ -2,6 +2,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
@@ -10,6 +11,7 @@
 
 #include <X11/Xatom.h>
 #include <X11/extensions/XTest.h>
+#include <X11/extensions/Xfixes.h>
 #include <xcb/xproto.h>
 
 namespace platform::desktop {
@@ -33,26 +35,91 @@ unsigned long currentDesktop()
     return number(DefaultRootWindow(display()), "_NET_CURRENT_DESKTOP", 0);
 }
 
+// A window manager hears messages about the windows that it manages, and reads the properties of one that comes.
+bool isManaged(const QWidget& window)
+{
+    return window.windowHandle() && window.windowHandle()->isVisible();
+}
+
+void set(const QWidget& window, const char* property, Atom type, const std::vector<unsigned long>& numbers)
+{
+    XChangeProperty(display(), window.internalWinId(), atom(property), type, 32, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(numbers.data()), int(numbers.size()));
+}
+
+// Adds one to the atoms of a property, or takes it away.
+void setAmong(const QWidget& window, const char* property, Atom wanted, bool isHeld)
+{
+    constexpr long kMost = 32;
+    std::vector<unsigned long> atoms = x11::numbers(window.internalWinId(), property, XA_ATOM, kMost);
+    std::erase(atoms, wanted);
+    if (isHeld)
+        atoms.push_back(wanted);
+    set(window, property, XA_ATOM, atoms);
+}
+
+void setState(const QWidget& window, const char* state, bool isHeld)
+{
+    if (!display() || !window.internalWinId())
+        return;
+    if (isManaged(window))
+        ask(window.internalWinId(), "_NET_WM_STATE", { isHeld, long(atom(state)), 0 });
+    else
+        setAmong(window, "_NET_WM_STATE", atom(state), isHeld);
+}
+
 void putOnDesktop(const QWidget& window, unsigned long desktop)
 {
     ask(window.internalWinId(), "_NET_WM_DESKTOP", { long(desktop), x11::kFromPager });
 }
 
+// Once more after it has come: some place it as if it had a frame.
+void moveTo(const QWidget& window, const QPoint& place)
+{
+    // Qt scales what lies on a screen, but not the screen's corner.
+    const QPoint corner = window.screen()->geometry().topLeft();
+    const QPoint pixel = corner + (place - corner) * window.devicePixelRatio();
+    XMoveWindow(display(), window.internalWinId(), pixel.x(), pixel.y());
+}
+
+// Whoever owns it composites the screen.
+Atom compositorSelection()
+{
+    return atom(("_NET_WM_CM_S" + std::to_string(DefaultScreen(display()))).c_str());
+}
+
 class DesktopFilter : public QAbstractNativeEventFilter {
 public:
+    DesktopFilter()
+    {
+        int error = 0;
+        XFixesQueryExtension(display(), &m_ownerChanged, &error);
+        m_ownerChanged += XFixesSelectionNotify;
+        XFixesSelectSelectionInput(display(), DefaultRootWindow(display()), compositorSelection(),
+            XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask
+                | XFixesSelectionClientCloseNotifyMask);
+        qApp->installNativeEventFilter(this);
+    }
+
     bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
     {
         const auto* event = static_cast<const xcb_generic_event_t*>(message);
-        if ((event->response_type & 0x7F) != XCB_PROPERTY_NOTIFY)
-            return false;
-        const auto* change = reinterpret_cast<const xcb_property_notify_event_t*>(event);
-        if (change->atom == m_current && change->window == DefaultRootWindow(display()))
-            post(kCurrentDesktopChanged);
+        const int type = event->response_type & 0x7F;
+        if (type == XCB_PROPERTY_NOTIFY) {
+            const auto* change = reinterpret_cast<const xcb_property_notify_event_t*>(event);
+            if (change->atom == m_current && change->window == DefaultRootWindow(display()))
+                post(kCurrentDesktopChanged);
+        } else if (type == m_ownerChanged) {     // of any selection that the toolkit follows, too
+            if (const bool now = hasCompositor(); std::exchange(m_hasCompositor, now) != now)
+                post(kCompositorChanged);
+        }
         return false;
     }
 
 private:
     const Atom m_current = atom("_NET_CURRENT_DESKTOP");
+    bool m_hasCompositor = hasCompositor();
+    int m_ownerChanged = 0;
 };
 
 }
@@ -64,37 +131,51 @@ bool isPresent()
     return answering != nullptr;
 }
 
+// Not by Qt's flag for it: when that changes, the next show makes another X window behind the widget's back.
 void keepAbove(QWidget& window, bool above)
 {
-    // QWidget's own setter would hide a shown window.
-    window.overrideWindowFlags(window.windowFlags().setFlag(Qt::WindowStaysOnTopHint, above));
-    if (QWindow* shown = window.windowHandle())
-        shown->setFlag(Qt::WindowStaysOnTopHint, above);
+    setState(window, "_NET_WM_STATE_ABOVE", above);
 }
 
 void showOnAllDesktops(QWidget& window, bool all)
 {
     if (!display() || !window.internalWinId())
         return;
-    if (window.isVisible())
-        return putOnDesktop(window, all ? kAllDesktops : currentDesktop());
-    if (all)
-        XChangeProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"), XA_CARDINAL, 32, PropModeReplace,
-            reinterpret_cast<const unsigned char*>(&kAllDesktops), 1);
+    if (isManaged(window))
+        putOnDesktop(window, all ? kAllDesktops : currentDesktop());
+    else if (all)
+        set(window, "_NET_WM_DESKTOP", XA_CARDINAL, { kAllDesktops });
     else
         XDeleteProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"));
+    if (!all)     // some take the first wish for this one, too
+        setState(window, "_NET_WM_STATE_STICKY", false);
 }
 
 void showInTaskBar(QWidget& window, bool shown)
 {
+    setState(window, "_NET_WM_STATE_SKIP_TASKBAR", !shown);
+}
+
+void letUserResize(QWidget& window, bool may)
+{
     if (!display() || !window.internalWinId())
         return;
-    constexpr long kRemove = 0, kAdd = 1;
-    const Atom skip = atom("_NET_WM_STATE_SKIP_TASKBAR");
-    ask(window.internalWinId(), "_NET_WM_STATE", { shown ? kRemove : kAdd, long(skip), 0 });
-    if (!shown)     // a window that is not on the screen yet
-        XChangeProperty(display(), window.internalWinId(), atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeAppend,
-            reinterpret_cast<const unsigned char*>(&skip), 1);
+    // Flags that tell which of the next fields count, then functions, decorations, mode and state.
+    constexpr const char* kHints = "_MOTIF_WM_HINTS";
+    constexpr unsigned long kFunctions = 1;
+    constexpr unsigned long kMove = 4, kMinimize = 8, kClose = 32;
+    std::vector<unsigned long> hints = x11::numbers(window.internalWinId(), kHints, atom(kHints), 5);
+    hints.resize(5);
+    hints[0] = may ? hints[0] & ~kFunctions : hints[0] | kFunctions;
+    hints[1] = kMove | kMinimize | kClose;
+    set(window, kHints, atom(kHints), hints);
+}
+
+// Most go by the first type that they know. Those that lay out tiles look for this one among all.
+void keepOutOfTiles(QWidget& window)
+{
+    if (display() && window.internalWinId())
+        setAmong(window, "_NET_WM_WINDOW_TYPE", atom("_NET_WM_WINDOW_TYPE_DIALOG"), true);
 }
 
 void bringForward(QWidget& window, bool takeKeyboard)
@@ -103,10 +184,15 @@ void bringForward(QWidget& window, bool takeKeyboard)
     window.setAttribute(Qt::WA_ShowWithoutActivating, !takeKeyboard);
     if (QWindow* made = window.windowHandle())     // Qt passes the attribute on only when it makes the window
         made->setProperty("_q_showWithoutActivating", !takeKeyboard);
+    const bool isNew = !window.isVisible();
+    const QPoint place = window.pos();
     window.show();
+    if (isNew && display() && window.windowFlags().testFlag(Qt::FramelessWindowHint))
+        moveTo(window, place);
     if (elsewhere)
         putOnDesktop(window, currentDesktop());
-    window.raise();
+    if (takeKeyboard || !isNew)     // a new one is above the others, and some give the keyboard to one that asks for it
+        window.raise();
     if (!takeKeyboard)
         return;
     if (display())
@@ -137,18 +223,13 @@ bool isOnCurrentDesktop(const QWidget& window)
 
 bool hasCompositor()
 {
-    if (!display())
-        return false;
-    const QByteArray selection = "_NET_WM_CM_S" + QByteArray::number(DefaultScreen(display()));
-    return XGetSelectionOwner(display(), atom(selection.constData())) != None;
+    return display() && XGetSelectionOwner(display(), compositorSelection()) != None;
 }
 
-void watchCurrentDesktop()
+void watch()
 {
-    if (!display())
-        return;
-    static DesktopFilter filter;
-    qApp->installNativeEventFilter(&filter);
+    if (display())
+        static DesktopFilter filter;
 }
 
 }

@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include "platform/desktop/FrontWindow.h"
 #include "platform/desktop/X11.h"
 
 #include <X11/Xatom.h>
@@ -39,6 +40,14 @@ QScreen* screenAt(const QPoint& pixel)
     return nullptr;
 }
 
+}
+
+QScreen* mainScreen()
+{
+    const std::optional<FrontWindow> front = frontWindow();
+    const std::optional<QPoint> point = front ? middle(front->id) : std::nullopt;
+    QScreen* screen = point ? screenAt(*point) : nullptr;
+    return screen ? screen : QGuiApplication::primaryScreen();
 }
 
 QScreen* screenShowing(const std::vector<pid_t>& processes)

@@ -8,6 +8,8 @@
 #include "panel/reader/ReadingTextView.h"
 #include "panel/window/OverlayPanel.h"
 #include "panel/window/WindowPicture.h"
+#include "platform/desktop/Desktop.h"
+#include "platform/tasks/MainLoop.h"
 #include "reading/Markdown.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
@@ -148,7 +150,8 @@ void Suites::readerReturnsHome()
     const auto showCard = [&] {
         panel.setMode(Mode::Home, false);
         panel.setFrame(card);
-        panel.orderFront(false);
+        panel.orderFront(true);
+        platform::turnUntil([&] { return panel.isActiveWindow(); }, 5);
     };
     const auto read = [&] {
         panel.setMode(Mode::Reading, false);
@@ -172,7 +175,14 @@ void Suites::readerReturnsHome()
     panel.performClose();
     check("the reader's close button hands back the card too", panel.isVisible() && isBack(), place);
 
-    panel.orderOut();
+    QWidget other;
+    showCard();
+    platform::desktop::bringForward(other, true);
+    platform::turnUntil([&] { return other.isActiveWindow(); }, 5);
+    read();
+    panel.dismiss();
+    check("Esc on a reader opened while another window had the keyboard hides the card", !panel.isVisible());
+
     read();
     panel.dismiss();
     check("Esc on a reader opened from nothing hides the window", !panel.isVisible() && panel.mode() == Mode::Home);
