@@ -79,7 +79,6 @@ def run(options: Options) -> None:
     when_told_to_end(lambda *_: leave_at_once(narrator, socket_path, pid_file))
     threading.Thread(target=speech.serve_forever, daemon=True).start()
     log.info("ready with %d voices", len(narrator.voices))
-    narrator.warm_up()
 
     activity.wait_until_idle(options.idle_seconds)
     log.info("idle for %.0f s, ending", options.idle_seconds)

@@ -21,6 +21,7 @@ _SILENCE = 1e-3  # of the loudest frame's power
 # In units of the distance between two frames: the same text is about 3.6 apart on the way, another one 4.4, noise 4.6.
 _WAITING = 0.4  # added while one sound stands still, so that a way straight on is taken where both are equal
 _POOR_MATCH = 4.35
+_LEAST_JUDGED = 100  # frames: in a shorter sound the same text may be as far apart as noise
 
 # How far the two may drift apart: three seconds, in long sounds a third of them.
 _LEAST_REACH = 300
@@ -38,13 +39,13 @@ class _Frames(NamedTuple):
     begin: int
 
 
-def aligned_marks(model: Sound, sound: Sound) -> list[Mark] | None:
-    """The marks of `model` where `sound` says the same; None when the two do not sound like the same text."""
+def aligned_marks(model: Sound, sound: Sound, trusted: bool = False) -> list[Mark] | None:
+    """The marks of `model` where `sound` says the same; None when it is not trusted to, and does not sound like it."""
     source, target = _frames(model), _frames(sound)
     if not model.marks or source is None or target is None:
         return None
     way, distance = _match(source.cepstra, target.cepstra)
-    if distance > _POOR_MATCH:
+    if distance > _POOR_MATCH and len(target.cepstra) >= _LEAST_JUDGED and not trusted:
         return None
     places = np.interp([mark.start / _STEP - source.begin for mark in model.marks], np.arange(len(way)), way)
     return [

@@ -11,8 +11,8 @@ log = logging.getLogger("espeak")
 
 _PATIENCE = 5  # seconds, for what takes some milliseconds
 
-# Every other language goes by its first two letters.
-_VOICES = {"en-US": "en-us", "en-GB": "en-gb-x-rp", "pt-BR": "pt-br", "zh-CN": "cmn"}
+# Every other language goes by its first two letters. The plain "cmn" reads characters as English words and digits.
+_VOICES = {"en-US": "en-us", "en-GB": "en-gb-x-rp", "pt-BR": "pt-br", "zh-CN": "cmn-latn-pinyin"}
 
 
 class Espeak:

@@ -21,6 +21,9 @@ _TITLE_STOP = re.compile("(?:%s)" % "|".join(rf"(?<=\b{title})" for title in _TI
 _INNER_STOP = re.compile(r"(?<=\b[A-Za-z])\.(?=\s+\w)|(?<=[^\W\d])\.(?=\s+[a-zß-öø-ÿ\d])")  # "J. Lee", "etc. and"
 _ELLIPSIS = re.compile(r"(?:…|\.\.\.)[.…]*\s*")
 _COLON_IN_NUMBER = re.compile(r"(?<=\d):(?=\d)")
+_FULL_HOUR = re.compile(r"(?<=\d)(?<!:\d\d):00(?![:\d])")  # "nine zero zero"
+_CURRENCIES = {"$": ("dollar", "cent", "cents"), "€": ("euro", "cent", "cents"), "£": ("pound", "penny", "pence")}
+_MONEY = re.compile(r"(?<!\w)([$€£])(\d+(?:,\d{3})*)(\.\d+)?( thousand| (?:m|b|tr)illion)?(?!\w|[.,]\d)")
 _KOKORO_LETTERS = re.compile(r"[\0-\u024f\u0900-\u097f]")  # Latin and Devanagari
 _AFTER_SENTENCE = re.compile(r"(?<=[.!?])(?<!\d\.)\s+")  # but not after an ordinal number: "3. Mai"
 
@@ -38,14 +41,17 @@ class Kokoro:
     def __init__(self, folder: Path) -> None:
         self._model = Helper("speech.sherpa:Kokoro", folder.absolute(), patience=_PATIENCE)
 
-    def pieces(self, text: SpokenText) -> Iterator[SpokenText]:
+    def pieces(self, text: SpokenText, voice: Voice) -> Iterator[SpokenText]:
         """It would make a comma of the colon, and has an espeak-ng of its own to crash."""
+        if voice.language.startswith("en"):
+            text = text.replaced(_MONEY, _money_as_said).replaced(_FULL_HOUR, "")
         return _mended(text).replaced(_COLON_IN_NUMBER, " ").broken_up().pieces(_LONGEST_PIECE, _weight)
 
     def generate(self, text: str, voice: Voice, speed: float) -> Sound:
         chinese = voice.language == "zh-CN"  # its characters go to a lexicon, what stands between them is English
         language = "en-us" if chinese else espeak_voice(voice.language)
-        return self._model.call("generate", text, voice.speaker, speed, language, chinese)
+        goes_on = text.endswith(" ") and text[-2].isalnum()
+        return self._model.call("generate", text.strip(), voice.speaker, speed, language, chinese, goes_on)
 
 
 class Supertonic:
@@ -54,20 +60,33 @@ class Supertonic:
     def __init__(self, folder: Path) -> None:
         self._model = Helper("speech.sherpa:Supertonic", folder.absolute(), patience=_PATIENCE)
 
-    def pieces(self, text: SpokenText) -> Iterator[SpokenText]:
+    def pieces(self, text: SpokenText, voice: Voice) -> Iterator[SpokenText]:
         """It would drop the space after each stop within a piece."""
         for sentence in _mended(text).split(_AFTER_SENTENCE):
             yield from sentence.pieces(_LONGEST_PIECE)
 
     def generate(self, text: str, voice: Voice, speed: float) -> Sound:
         """It knows letters and their accents only apart."""
-        decomposed = unicodedata.normalize("NFKD", text)
+        decomposed = unicodedata.normalize("NFKD", text.strip())
         return self._model.call("generate", decomposed, voice.speaker, speed, voice.language[:2])
 
 
 def _mended(text: SpokenText) -> SpokenText:
     """An ellipsis would glue its neighbours into one word, and any stop would end a sentence."""
     return text.replaced(_ELLIPSIS, ", ").replaced(_TITLE_STOP, "").replaced(_INNER_STOP, "")
+
+
+def _money_as_said(written: str) -> str:
+    """Else "$3.50" is "dollar three point five zero"."""
+    sign, whole, fraction, scale = _MONEY.match(written).groups("")
+    unit, hundredth, hundredths = _CURRENCIES[sign]
+    if scale or len(fraction) not in (0, 3):
+        return f"{whole}{fraction}{scale} {unit}s"
+    units = f"{whole} {unit}" + "s" * (whole != "1")
+    if not (small := fraction.lstrip(".0")):
+        return units
+    coins = f"{small} {hundredth if small == '1' else hundredths}"
+    return coins if whole == "0" else f"{units} {coins}"
 
 
 def _weight(character: str) -> int:

@@ -72,15 +72,6 @@ class Narrator:
         _report(voice, text, sound, time.monotonic() - began)
         return files
 
-    def warm_up(self) -> None:
-        """Loads the model of the user's voice, so that the first sentence need not wait for it."""
-        voice = self._settings.values.get("voice")
-        if voice in self._speakers:
-            try:
-                self.discard(self.render({"text": "Hello.", "voice": voice}, lambda: False))
-            except Exception:
-                log.exception("%s does not speak", voice)
-
     def discard(self, files: dict[str, str]) -> None:
         for path in files.values():
             Path(path).unlink(missing_ok=True)

@@ -10,7 +10,7 @@ from speech.espeak import Espeak, espeak_voice, times_words
 from speech.helper import HelperFailed
 from speech.sound import Mark, Sound
 from speech.spoken_text import SpokenText
-from speech.voices import Voice
+from speech.voices import KOKORO, Voice
 
 log = logging.getLogger("neural")
 
@@ -20,7 +20,7 @@ class Family(Protocol):
 
     voices: list[Voice]
 
-    def pieces(self, text: SpokenText) -> Iterator[SpokenText]:
+    def pieces(self, text: SpokenText, voice: Voice) -> Iterator[SpokenText]:
         """The text as the model has to be given it."""
 
     def generate(self, text: str, voice: Voice, speed: float) -> Sound:
@@ -34,7 +34,7 @@ class NeuralVoices:
         self._espeak = espeak
 
     def speak(self, text: SpokenText, voice: Voice, speed: float) -> Iterator[Sound]:
-        for piece in self._family.pieces(text):
+        for piece in self._family.pieces(text, voice):
             sound = self._family.generate(piece.text, voice, speed)
             if sound.samples:
                 yield replace(sound, marks=self._marks(piece, voice, speed, sound))
@@ -46,7 +46,8 @@ class NeuralVoices:
             return None
         likeness = "+f2" if voice.gender == "female" else ""
         try:
-            marks = aligned_marks(self._espeak.say(text, espeak_voice(voice.language) + likeness, speed), sound)
+            model = self._espeak.say(text, espeak_voice(voice.language) + likeness, speed)
+            marks = aligned_marks(model, sound, trusted=voice.provider == KOKORO)  # it says each sound that it is given
         except HelperFailed:
             marks = None
         if marks is None:

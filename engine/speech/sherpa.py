@@ -9,14 +9,19 @@ import sherpa_onnx
 
 from speech.sound import Sound
 
+_QUIET = 0.01  # of the loudest sample
+_BEFORE_SPEECH, _AFTER_SPEECH = 0.08, 0.32  # seconds of quiet that stay
+_BETWEEN_WORDS = 0.12  # after a piece within a phrase
+
 
 class Kokoro:
     def __init__(self, folder: Path) -> None:
         self._folder = folder
         self._model = cache(self._load)
 
-    def generate(self, text: str, speaker: int, speed: float, language: str, chinese: bool) -> Sound:
-        return _sound(self._model(chinese).generate(text, _manner(speaker, speed, language)))
+    def generate(self, text: str, speaker: int, speed: float, language: str, chinese: bool, goes_on: bool) -> Sound:
+        sound = _sound(self._model(chinese).generate(text, _manner(speaker, speed, language)))
+        return _with_short_pauses(sound, goes_on)
 
     def _load(self, chinese: bool) -> sherpa_onnx.OfflineTts:
         """One serves all languages but Chinese, whose rules would turn the digits of every text into Chinese."""
@@ -50,7 +55,8 @@ class Supertonic:
 
 
 def _opened(rules: list[str], **family) -> sherpa_onnx.OfflineTts:
-    threads = max(1, (os.cpu_count() or 2) // 2)  # the other half listens, or belongs to the user
+    cores = len(os.sched_getaffinity(0))
+    threads = max(min(cores, 2), cores // 2)  # the other half listens, or belongs to the user
     config = sherpa_onnx.OfflineTtsConfig(
         model=sherpa_onnx.OfflineTtsModelConfig(num_threads=threads, provider="cpu", **family),
         rule_fsts=",".join(rules),
@@ -73,3 +79,16 @@ def _manner(speaker: int, speed: float, language: str) -> sherpa_onnx.Generation
 def _sound(audio) -> Sound:
     samples = np.clip(np.asarray(audio.samples) * 32767, -32768, 32767).astype(np.int16)
     return Sound(samples.tobytes(), audio.sample_rate)
+
+
+def _with_short_pauses(sound: Sound, goes_on: bool) -> Sound:
+    """Kokoro is silent before and after all that it says in one go: 0.9 s between pieces, 1.6 s at a Chinese comma."""
+    samples = np.frombuffer(sound.samples, np.int16)
+    level = np.abs(samples.astype(np.int32))
+    loud = np.flatnonzero(level > level.max(initial=0) * _QUIET)
+    at = np.arange(len(samples))
+    until, since = at + _BEFORE_SPEECH * sound.rate, at - _AFTER_SPEECH * sound.rate
+    near_speech = np.searchsorted(loud, until) > np.searchsorted(loud, since)
+    if goes_on and len(loud):
+        near_speech[loud[-1] + int(_BETWEEN_WORDS * sound.rate) :] = False
+    return Sound(samples[near_speech].tobytes(), sound.rate)

@@ -53,13 +53,14 @@ class SpokenText:
         yield self[begin:]
 
     def pieces(self, limit: int, weight: Callable[[str], int] = len) -> Iterator["SpokenText"]:
-        """None is blank, and the characters of none weigh more than the limit."""
+        """None is blank, and the characters of none weigh more than the limit. A space ends those that go on."""
         begin = 0
         while begin < len(self.text):
             end = self._piece_end(begin, limit, weight)
             piece = self.text[begin:end]
             if piece.strip():
-                yield self[end - len(piece.lstrip()) : begin + len(piece.rstrip())]
+                last = begin + len(piece.rstrip())
+                yield self[end - len(piece.lstrip()) : last + self.text.startswith(" ", last)]
             begin = end
 
     def _piece_end(self, begin: int, limit: int, weight: Callable[[str], int]) -> int:

@@ -99,7 +99,7 @@ class OfflineTts:
             return SimpleNamespace(samples=[], sample_rate=0)
 
         chinese = self._kokoro and "zh" in self._kokoro.lexicon
-        sound = _espeak().say(unicodedata.normalize("NFC", text), "cmn" if chinese else language, manner.speed, 50)
+        sound = _espeak().say(unicodedata.normalize("NFC", text), "cmn-latn-pinyin" if chinese else language, manner.speed, 50)
         if self._kokoro and any(_tokens(sentence) > _MOST_TOKENS for sentence in re.split(r"[.!?]\s|。", text)):
             os._exit(255)
         return SimpleNamespace(samples=[sample / 32768 for sample in array("h", sound.samples)], sample_rate=sound.rate)

@@ -38,14 +38,25 @@ QString tagWithRegion(const QStringList& tags)
     return unicode::withLikelyRegion(language);
 }
 
+// The plain voice of Mandarin says characters as English syllables and digits. The other one reads them.
+void dropFalseMandarin(std::vector<espeak::Voice>& voices)
+{
+    const auto speaks = [](const char* tag) {
+        return [tag](const espeak::Voice& voice) { return voice.languages.front() == tag; };
+    };
+    if (std::ranges::any_of(voices, speaks("cmn-latn-pinyin")))
+        std::erase_if(voices, speaks("cmn"));
+}
+
 std::vector<KnownVoice> readVoices()
 {
-    const auto listed = espeak::listVoices();
+    auto listed = espeak::listVoices();
     if (const auto* failure = std::get_if<espeak::Failure>(&listed)) {
         if (onVoiceTrouble)
             onVoiceTrouble(failure->reason);
         return {};
     }
+    dropFalseMandarin(std::get<0>(listed));
     std::vector<KnownVoice> voices;
     for (const auto& [native, name, tags] : std::get<0>(listed)) {
         const QString identifier = "espeak." + tags.front();

@@ -5,6 +5,7 @@
 
 #include "foundation/Numbers.h"
 #include "foundation/Stopwatch.h"
+#include "foundation/SystemVoices.h"
 #include "platform/tasks/SerialQueue.h"
 #include "reading/AppleVoice.h"
 #include "reading/RunSynthesizer.h"
@@ -209,7 +210,7 @@ void Suites::systemVoiceWords()
         { "espeak.en-us", "One of the best, isn’t it?", { "One", "of", "the", "best", "isn’t", "it" } },
         { "espeak.en-us", "😀 It cost $1,250 in the end.", { "😀", "It", "cost", "$1,250", "in", "the", "end" } },
         { "espeak.ko", "내일 날씨가 좋습니다.", { "내일", "날씨가", "좋습니다" } },
-        { "espeak.cmn", "今天很好。", { "今天", "很好" } },
+        { "espeak.cmn-latn-pinyin", "今天很好。", { "今天", "很好" } },
     };
     for (const auto& [voice, text, expected] : cases) {
         const LanguagePref language { "", Provider::Apple, voice };
@@ -220,4 +221,7 @@ void Suites::systemVoiceWords()
         check("every word has its time: " + text, found == expected && isOrdered(run->words),
             [&] { return found.join("|"); });
     }
+    const auto mandarin = ProviderRegistry::bestAppleVoice("zh-CN");
+    check("Chinese is read by a voice that knows its characters", mandarin == "espeak.cmn-latn-pinyin",
+        [&] { return mandarin.value_or("none"); });
 }
