@@ -1,5 +1,6 @@
 # make run    builds the program and starts it; TEXT="…" is read aloud, ARGS="…" are further arguments
 # make test   builds it and runs every check; CHECKS="…" names some, SANITIZE=1 runs them under the sanitizers
+# make test-real   has it hear people and speak with the real models, as far as these can be downloaded
 # make install [PREFIX=…], make uninstall [PREFIX=…]
 
 # One compiler for each core rather than each hyperthread: little slower, and the desktop stays usable.
@@ -12,7 +13,7 @@ CHECKS ?= $(if $(SANITIZE),suites)
 override TEXT := $(value TEXT)
 export TEXT
 
-.PHONY: build run test install uninstall format lint clean
+.PHONY: build run test test-real install uninstall format lint clean
 
 build:
 	@scripts/dependencies build
@@ -27,6 +28,11 @@ test:
 	@scripts/texts
 	@scripts/build $(CHECKED) $(JOBS) $(CONFIGURE)
 	@QUORVANE_BUILD=build$(if $(SANITIZE),-sanitize) scripts/virtual-desktop scripts/check $(CHECKS)
+
+test-real:
+	@scripts/dependencies build check
+	@scripts/build development $(JOBS) $(CONFIGURE)
+	@QUORVANE_REAL_MODELS="$$(scripts/real-models)" scripts/virtual-desktop scripts/check --real $(CHECKS)
 
 install:
 	@scripts/dependencies build

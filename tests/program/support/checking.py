@@ -13,7 +13,7 @@ SOURCE = Path(__file__).resolve().parents[3]
 BUILD = SOURCE / os.environ.get("QUORVANE_BUILD", "build")
 PATIENCE = 60  # seconds, for what takes one at most when the machine has nothing else to do
 
-passed = failed = 0
+passed = failed = skipped = 0
 
 
 def check(name: str, holds: bool, detail: object = "") -> None:
@@ -25,8 +25,15 @@ def check(name: str, holds: bool, detail: object = "") -> None:
         print(f"FAIL  {name} — {detail}", flush=True)
 
 
+def skip(name: str, reason: object) -> None:
+    """For a check that lacks what it needs."""
+    global skipped
+    skipped += 1
+    print(f"SKIPPED  {name} — {reason}", flush=True)
+
+
 def finish() -> NoReturn:
-    print(f"{passed} passed, {failed} failed")
+    print(f"{passed} passed, {failed} failed" + f", {skipped} skipped" * (skipped > 0))
     sys.exit(failed > 0)
 
 
