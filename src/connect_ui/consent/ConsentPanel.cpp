@@ -101,7 +101,7 @@ void ConsentPanel::present()
     m_allow->setEnabled(false);
     m_unseen = platform::after(kUnseenSeconds, [this] { m_allow->setEnabled(true); });
 
-    if (platform::isFullScreenInFront())
+    if (platform::coversAll())
         setWindowFlag(Qt::BypassWindowManagerHint);
     setLevel(Level::Floating);
     orderFront(false);

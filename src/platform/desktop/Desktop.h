@@ -29,14 +29,18 @@ bool isOnCurrentDesktop(const QWidget& window);
 // Whether transparent parts of a window show what is below. Without it they are black.
 bool hasCompositor();
 
+// Whether there is a tray of the old kind, which takes an icon's window into its own.
+bool hasDockingTray();
+
 // The user's wishes for all programs.
 bool prefersDark();
 bool prefersStillness();     // no animation
 
-// Posted (platform/tasks/Notifications.h) on the main thread; the first two once somebody has asked for them.
+// Posted (platform/tasks/Notifications.h) on the main thread; the first three once somebody has asked for them.
 void watch();
 inline const QString kCurrentDesktopChanged = QStringLiteral("desktop.currentChanged");
 inline const QString kCompositorChanged = QStringLiteral("desktop.compositorChanged");
+inline const QString kDockingTrayChanged = QStringLiteral("desktop.dockingTrayChanged");
 inline const QString kWishesChanged = QStringLiteral("desktop.wishesChanged");
 
 }

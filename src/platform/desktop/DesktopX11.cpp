@@ -82,10 +82,18 @@ void moveTo(const QWidget& window, const QPoint& place)
     XMoveWindow(display(), window.internalWinId(), pixel.x(), pixel.y());
 }
 
-// Whoever owns it composites the screen.
-Atom compositorSelection()
+// Each service that a screen has only once owns a selection of that name.
+Atom serviceOf(const char* name)
 {
-    return atom(("_NET_WM_CM_S" + std::to_string(DefaultScreen(display()))).c_str());
+    return atom((name + ("_S" + std::to_string(DefaultScreen(display())))).c_str());
+}
+
+constexpr const char* kCompositor = "_NET_WM_CM";
+constexpr const char* kTray = "_NET_SYSTEM_TRAY";
+
+bool isThere(const char* service)
+{
+    return display() && XGetSelectionOwner(display(), serviceOf(service)) != None;
 }
 
 class DesktopFilter : public QAbstractNativeEventFilter {
@@ -95,9 +103,10 @@ public:
         int error = 0;
         XFixesQueryExtension(display(), &m_ownerChanged, &error);
         m_ownerChanged += XFixesSelectionNotify;
-        XFixesSelectSelectionInput(display(), DefaultRootWindow(display()), compositorSelection(),
-            XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask
-                | XFixesSelectionClientCloseNotifyMask);
+        for (const Service& service : m_services)
+            XFixesSelectSelectionInput(display(), DefaultRootWindow(display()), serviceOf(service.name),
+                XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask
+                    | XFixesSelectionClientCloseNotifyMask);
         qApp->installNativeEventFilter(this);
     }
 
@@ -110,15 +119,23 @@ public:
             if (change->atom == m_current && change->window == DefaultRootWindow(display()))
                 post(kCurrentDesktopChanged);
         } else if (type == m_ownerChanged) {     // of any selection that the toolkit follows, too
-            if (const bool now = hasCompositor(); std::exchange(m_hasCompositor, now) != now)
-                post(kCompositorChanged);
+            for (Service& service : m_services)
+                if (const bool now = isThere(service.name); std::exchange(service.isThere, now) != now)
+                    post(service.changed);
         }
         return false;
     }
 
 private:
     const Atom m_current = atom("_NET_CURRENT_DESKTOP");
-    bool m_hasCompositor = hasCompositor();
+    struct Service {
+        const char* name;
+        QString changed;
+        bool isThere;
+    } m_services[2] = {
+        { kCompositor, kCompositorChanged, isThere(kCompositor) },
+        { kTray, kDockingTrayChanged, isThere(kTray) },
+    };
     int m_ownerChanged = 0;
 };
 
@@ -223,7 +240,12 @@ bool isOnCurrentDesktop(const QWidget& window)
 
 bool hasCompositor()
 {
-    return display() && XGetSelectionOwner(display(), compositorSelection()) != None;
+    return isThere(kCompositor);
+}
+
+bool hasDockingTray()
+{
+    return isThere(kTray);
 }
 
 void watch()

@@ -15,7 +15,8 @@ QScreen* mainScreen();
 // The screen with the topmost window of the first of these processes that shows one; none when none does.
 QScreen* screenShowing(const std::vector<pid_t>& processes);
 
-// Window managers put nothing of their own accord above such a window.
-bool isFullScreenInFront();
+// Whether the window that has the keyboard covers even those that are to stay above: one that fills the screen does, and
+// under i3 one that floats.
+bool coversAll();
 
 }

@@ -69,15 +69,13 @@ QScreen* screenShowing(const std::vector<pid_t>& processes)
     return nullptr;
 }
 
-bool isFullScreenInFront()
+bool coversAll()
 {
-    if (!x11::display())
-        return false;
-    const auto active = x11::numbers(DefaultRootWindow(x11::display()), "_NET_ACTIVE_WINDOW", XA_WINDOW);
-    return !active.empty() && active.front() != None
-        && std::ranges::count(
-               x11::numbers(active.front(), "_NET_WM_STATE", XA_ATOM, 32), x11::atom("_NET_WM_STATE_FULLSCREEN"))
-        > 0;
+    const Window active = x11::activeWindow();
+    return active
+        && (std::ranges::count(
+                x11::numbers(active, "_NET_WM_STATE", XA_ATOM, 32), x11::atom("_NET_WM_STATE_FULLSCREEN"))
+            || !x11::numbers(active, "I3_FLOATING_WINDOW", XA_CARDINAL).empty());
 }
 
 }

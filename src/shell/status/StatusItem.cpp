@@ -53,33 +53,44 @@ QIcon picture(const MenuBarIcon& icon)
 
 StatusItem::StatusItem(std::function<std::vector<MenuItem>()> items)
     : m_menu(std::make_unique<QMenu>())
-    , m_icon(std::make_unique<QSystemTrayIcon>())
 {
     StatusMenu::fill(*m_menu, items());
     QObject::connect(m_menu.get(), &QMenu::aboutToShow, m_menu.get(),
         [this, items = std::move(items)] { StatusMenu::fill(*m_menu, items()); });
+    m_tray = platform::whenThereIsATray([this] { makeIcon(); });
+}
+
+StatusItem::~StatusItem() = default;
+
+void StatusItem::makeIcon()
+{
+    m_icon = std::make_unique<QSystemTrayIcon>();
     QObject::connect(
         m_icon.get(), &QSystemTrayIcon::activated, m_icon.get(), [this](QSystemTrayIcon::ActivationReason how) {
             if (how == QSystemTrayIcon::Trigger)
                 m_menu->popup(QCursor::pos());
         });
     m_icon->setContextMenu(m_menu.get());
+    if (const std::optional<MenuBarIcon> icon = std::exchange(m_shown, {}))
+        show(*icon, m_toolTip);
 }
-
-StatusItem::~StatusItem() = default;
 
 void StatusItem::show(const MenuBarIcon& icon, const std::optional<QString>& toolTip)
 {
-    if (std::exchange(m_shown, icon) != icon)
+    const bool isNew = std::exchange(m_shown, icon) != icon;
+    m_toolTip = toolTip.value_or("Quorvane");
+    if (!m_icon)
+        return;
+    if (isNew)
         m_icon->setIcon(picture(icon));
-    m_icon->setToolTip(toolTip.value_or("Quorvane"));
+    m_icon->setToolTip(m_toolTip);
     m_icon->show();
 }
 
 bool StatusItem::looksHidden() const
 {
-    const bool isInTray = QSystemTrayIcon::isSystemTrayAvailable() && m_icon->isVisible();
-    const QRect place = m_icon->geometry();     // most trays do not tell
+    const bool isInTray = m_icon && QSystemTrayIcon::isSystemTrayAvailable() && m_icon->isVisible();
+    const QRect place = m_icon ? m_icon->geometry() : QRect();     // most trays do not tell
     const bool isOnAScreen = place.isEmpty()
         || std::ranges::any_of(
             QGuiApplication::screens(), [&](const QScreen* screen) { return screen->geometry().contains(place); });

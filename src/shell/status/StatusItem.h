@@ -8,6 +8,7 @@
 #include <QString>
 
 #include "panel/look/MenuBarIcon.h"
+#include "platform/tasks/Notifications.h"
 #include "shell/status/StatusMenu.h"
 
 class QMenu;
@@ -24,7 +25,11 @@ public:
     bool looksHidden() const;     // there is no tray, or the icon lies off the screens
 
 private:
+    void makeIcon();
+
     std::unique_ptr<QMenu> m_menu;
-    std::unique_ptr<QSystemTrayIcon> m_icon;
     std::optional<MenuBarIcon> m_shown;
+    QString m_toolTip;
+    std::unique_ptr<QSystemTrayIcon> m_icon;     // once there is a tray
+    platform::Observation m_tray;
 };
