@@ -182,8 +182,10 @@ void AppWindow::setBackground(const Color& color)
 
 void AppWindow::setLevel(Level level)
 {
-    if (std::exchange(m_level, level) != level)
-        platform::desktop::keepAbove(*this, level == Level::Floating);
+    if (std::exchange(m_level, level) == level)
+        return;
+    m_floatsForNow = false;
+    platform::desktop::keepAbove(*this, level == Level::Floating);
 }
 
 // The window that the user works in, in a dialog of it too, must not lie under a floating one of our own.

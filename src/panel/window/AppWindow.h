@@ -102,8 +102,8 @@ private:
     bool m_titleShown = true;
     bool m_rounded = false;
     Level m_level = Level::Normal;
-    bool m_floatsForNow = false;
-    bool m_isCentered = false;     // nobody has chosen its place
+    bool m_floatsForNow = false;     // although its level is normal
+    bool m_isCentered = false;     // and will be on the main screen when it is shown again
     int m_behavior = 0;
     bool m_inTaskBar = true;
     Color m_background = SystemColor::kWindowBackground;
