@@ -4,8 +4,7 @@
 
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
+#include <QDBusReply>
 #include <QDBusServiceWatcher>
 #include <QDBusVariant>
 #include <QString>
@@ -40,33 +39,30 @@ public:
 private slots:
     void look()
     {
-        if (desktop::hasDockingTray())
-            return found();
-        QDBusMessage question =
-            QDBusMessage::createMethodCall(kWatcher, kPath, "org.freedesktop.DBus.Properties", "Get");
-        question << kWatcher << "IsStatusNotifierHostRegistered";
-        question.setAutoStartService(false);
-        auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(question), this);
-        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-            answer->deleteLater();
-            if (const QDBusPendingReply<QDBusVariant> reply = *answer;
-                reply.isValid() && reply.value().variant().toBool())
-                found();
-        });
+        if (!m_task || !hasTray())
+            return;
+        const std::function<void()> task = std::exchange(m_task, {});
+        task();
     }
 
 private:
-    void found()
-    {
-        if (const std::function<void()> task = std::exchange(m_task, {}))
-            task();
-    }
-
     std::function<void()> m_task;
     QDBusServiceWatcher m_services;
     Observation m_docking;
 };
 
+}
+
+bool hasTray()
+{
+    if (desktop::hasDockingTray())
+        return true;
+    constexpr int kPatience = 200;     // milliseconds
+    QDBusMessage question = QDBusMessage::createMethodCall(kWatcher, kPath, "org.freedesktop.DBus.Properties", "Get");
+    question << kWatcher << "IsStatusNotifierHostRegistered";
+    question.setAutoStartService(false);
+    const QDBusReply<QDBusVariant> answer = QDBusConnection::sessionBus().call(question, QDBus::Block, kPatience);
+    return answer.isValid() && answer.value().variant().toBool();
 }
 
 Observation whenThereIsATray(std::function<void()> task)

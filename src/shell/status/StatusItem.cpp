@@ -89,7 +89,7 @@ void StatusItem::show(const MenuBarIcon& icon, const std::optional<QString>& too
 
 bool StatusItem::looksHidden() const
 {
-    const bool isInTray = m_icon && QSystemTrayIcon::isSystemTrayAvailable() && m_icon->isVisible();
+    const bool isInTray = m_icon && platform::hasTray() && m_icon->isVisible();
     const QRect place = m_icon ? m_icon->geometry() : QRect();     // most trays do not tell
     const bool isOnAScreen = place.isEmpty()
         || std::ranges::any_of(
