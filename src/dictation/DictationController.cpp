@@ -150,6 +150,7 @@ void DictationController::endTake()
     if (!take)
         return;
     take->released = TakeClock::now();
+    take->target.window = platform::frontWindow();
     take->keyUp = m_monitor.lastReleaseAt;
     take->live = m_live.release();
     take->samples = std::make_shared<const std::vector<float>>(m_recorder.stop());
@@ -245,6 +246,9 @@ void DictationController::redo(const QString& language, const std::optional<Reta
         again.eraser = std::make_shared<LiveTyper>(takesBack->spot.pid, simulatedField);
         m_live.watch(again.eraser);
     }
-    settle(std::make_shared<Take>(
-        Take { .prefs = prefs(), .samples = m_retained->samples, .released = TakeClock::now(), .redo = again }));
+    settle(std::make_shared<Take>(Take { .prefs = prefs(),
+        .samples = m_retained->samples,
+        .released = TakeClock::now(),
+        .redo = again,
+        .target = { platform::frontWindow() } }));
 }

@@ -28,6 +28,7 @@ public:
     std::function<void(float)> onLevel;
     std::function<void(bool)> onSettling;     // takes are worked on
     std::function<void(const QString& text)> onInserted;
+    std::function<void()> onLeftOnClipboard;     // some time after that: the program in front has not taken it
     std::function<void(const QString& message)> onError;
     std::function<void(const QString& message)> onTrouble;     // after `onError`, when more than another try is needed
     std::function<void()> onRead;     // a double tap
@@ -103,6 +104,7 @@ private:
     void settleFirst();
     void settled(const Take& take, const TakeSettling::Settled& result);
     void watchOver(const std::shared_ptr<Take>& take);
+    void leftOnClipboard();
     void stopShowing(const std::shared_ptr<Take>& take);
     void reportTrouble(const QString& message);
     void warn(const QString& message);

@@ -42,7 +42,7 @@ void DictationController::settleFirst()
 {
     const std::shared_ptr<Take> take = m_settling.front();
     take->sticky = m_sticky;
-    take->target = { m_memory, simulatedField, onDryRun != nullptr };
+    take->target = { take->target.window, m_memory, simulatedField, onDryRun != nullptr };
     take->stall = testDecodeStall;
     const auto done = m_lifetime.guard([this, take](const Settled& result) {
         if (take->live) {
@@ -109,7 +109,10 @@ void DictationController::land(const QString& text, Outcome outcome, const std::
 
     const bool keepsOnClipboard = prefs().keepTranscriptOnClipboard;
     if (paste) {
-        m_waitingOnClipboard = !Paster::paste(paste->text, trusted, clipboard, keepsOnClipboard);
+        const Paster::Place place { .lead = paste->text.chopped(text.size()),
+            .window = paste->window,
+            .onUnfetched = m_lifetime.guard([this] { leftOnClipboard(); }) };
+        m_waitingOnClipboard = !Paster::paste(text, trusted, clipboard, keepsOnClipboard, place);
         if (!m_waitingOnClipboard)
             m_memory->landed(paste->text, paste->spot, paste->epoch);
     } else if (outcome == Outcome::Typed && keepsOnClipboard) {
@@ -117,6 +120,16 @@ void DictationController::land(const QString& text, Outcome outcome, const std::
     }
     remember(text, replacing);     // after the keys, which need not wait for the disk
     tell(onInserted, text);
+}
+
+// The keys went out, but the program has not taken the text, and perhaps never will.
+void DictationController::leftOnClipboard()
+{
+    m_waitingOnClipboard = true;
+    m_memory->forget();
+    if (m_retained)
+        m_retained->landed.reset();
+    tell(onLeftOnClipboard);
 }
 
 // A decode that hangs is not shown for ever. Its text still lands.

@@ -9,6 +9,7 @@
 #include "dictation/live/LiveSession.h"
 #include "dictation/text/TakeLanguage.h"
 #include "foundation/Prefs.h"
+#include "platform/desktop/FrontWindow.h"
 
 using TakeClock = std::chrono::steady_clock;
 
@@ -23,6 +24,7 @@ struct RetainedTake {
         QString text;     // with the space before it
         InsertionMemory::Spot spot;
         quint64 epoch = 0;     // the memory's, when it began to land
+        std::optional<platform::FrontWindow> window = {};     // where it is still to be pasted
     };
 
     std::shared_ptr<const std::vector<float>> samples;
@@ -34,8 +36,9 @@ struct RetainedTake {
 
 // Where the text of a take goes: the field that has the keyboard, a simulated one, or in a dry run none.
 struct TakeTarget {
-    std::shared_ptr<InsertionMemory> memory;
-    std::shared_ptr<SimulatedField> simulated;
+    std::optional<platform::FrontWindow> window;     // that had the keyboard when the take ended: no other gets it
+    std::shared_ptr<InsertionMemory> memory = {};
+    std::shared_ptr<SimulatedField> simulated = {};
     bool isDryRun = false;
 };
 
@@ -57,9 +60,9 @@ struct Take {
     std::optional<Redo> redo = {};
     std::shared_ptr<LiveSession> live = {};
     std::optional<ContextPrompt::Pending> context = {};
+    TakeTarget target = {};     // all but the window as it is when its turn comes
 
-    // As they are when its turn comes.
+    // As they are then, too.
     std::optional<QString> sticky = {};     // the language of the take before
-    TakeTarget target = {};
     double stall = 0;     // seconds; for checks
 };

@@ -22,8 +22,9 @@ namespace {
 InsertionMemory::Spot focusedSpot(const TakeTarget& target)
 {
     const auto window = target.simulated || target.isDryRun ? std::nullopt : platform::typingWindow();
-    return window ? InsertionMemory::Spot { window->process, AXField::focused(window->process) }
-                  : InsertionMemory::Spot();
+    return window && target.window && window->id == target.window->id
+        ? InsertionMemory::Spot { window->process, AXField::focused(window->process) }
+        : InsertionMemory::Spot();
 }
 
 Landed atCaret(const QString& text, const TakeTarget& target)
@@ -36,7 +37,7 @@ Landed atCaret(const QString& text, const TakeTarget& target)
     const auto [before, source] = TakeSpacing::resolve(read, target.memory.get());
     const QString lead = TakeSpacing::lead(before, text);
     Log::write(TakeSpacing::logLine(lead, source, reading.seconds(), false));
-    return { lead + text, read.spot, epoch };
+    return { lead + text, read.spot, epoch, target.window };
 }
 
 std::optional<AXField::Read> wholeField(const TakeTarget& target, const InsertionMemory::Spot& spot)
@@ -63,7 +64,7 @@ Landed inPlaceOf(const Take::Redo& redo, const QString& text, const TakeTarget& 
         Log::write("dictation: redo appended — the old text could not be erased");
         return atCaret(text, target);
     }
-    return { TakeSpacing::lead(how.text, text) + text, spot, epoch };
+    return { TakeSpacing::lead(how.text, text) + text, spot, epoch, target.window };
 }
 
 // Gives the failure, if any.

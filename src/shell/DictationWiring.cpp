@@ -8,7 +8,6 @@
 #include "platform/desktop/Accessibility.h"
 #include "platform/desktop/Notice.h"
 #include "platform/keys/KeyPosting.h"
-#include "platform/sound/Beep.h"
 #include "platform/sound/Microphone.h"
 #include "recognition/WhisperModel.h"
 #include "shell/status/AccessibilityAlert.h"
@@ -37,6 +36,7 @@ void DictationWiring::connectTakes()
         showPhase();
     };
     m_controller.onInserted = [this](const QString&) { landed(); };
+    m_controller.onLeftOnClipboard = [this] { showWaiting(); };
     m_controller.onError = [this](const QString& message) { failed(message); };
     m_controller.onTrouble = [this](const QString& message) { notify(message); };
     m_controller.onKeyTaken = [this](const KeyCombo& key) {
@@ -163,6 +163,12 @@ void DictationWiring::showPhase()
 void DictationWiring::landed()
 {
     m_settings.set(&Prefs::triedDictation, true);
+    showWaiting();
+}
+
+// Whether the last take could not be pasted.
+void DictationWiring::showWaiting()
+{
     m_state.set(&ProgramState::waitingOnClipboard, m_controller.waitingOnClipboard());
     m_clipboardTimer.reset();
     if (!m_controller.waitingOnClipboard()) {
@@ -172,7 +178,10 @@ void DictationWiring::landed()
     }
     watchClipboard();
     const QString message = *statusAlertTooltip(m_state->accessibilityProblem.has_value(), true);
-    platform::showNotice(L("Dictation"), message, platform::beep);
+    platform::showNotice(L("Dictation"), message, [this, message] {
+        failed(message);
+        m_panel.showWithoutKeyboard();
+    });
 }
 
 // Once something else was copied, the take is no longer there to paste.

@@ -41,6 +41,7 @@ private:
     void holdBackReading();
     void holdBackSession();
     void landed();
+    void showWaiting();
     void failed(const QString& message);
     void notify(const QString& message);
     void showPhase();

@@ -8,8 +8,8 @@
 
 #include "foundation/Log.h"
 #include "foundation/Selection.h"
+#include "foundation/Tell.h"
 #include "platform/desktop/Accessibility.h"
-#include "platform/desktop/FrontWindow.h"
 #include "platform/desktop/Terminals.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/text/Unicode.h"
@@ -21,11 +21,12 @@ namespace {
 
 constexpr int64_t kInsert = 114;
 constexpr double kBorrowed = 0.5;     // seconds that a program gets to read the clipboard, once it has begun
-constexpr double kLongestLoan = 5;     // when none begins
+constexpr double kLongestLoan = 5;     // when it does not begin
 
-// What a clipboard held before a paste, until it is given back.
+// A clipboard with a pasted text, and what it gets when that has been fetched.
 struct Loan {
-    ClipboardContent content;
+    QPointer<Clipboard> clipboard;
+    ClipboardContent afterwards;
     int64_t changeCount = 0;     // that of the pasted text
 };
 std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
@@ -34,23 +35,60 @@ std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
 ClipboardContent usersContent(const Clipboard& clipboard)
 {
     const std::shared_ptr<Loan> last = loans[&clipboard].lock();
-    return last && last->changeCount == clipboard.changeCount() ? last->content : clipboard.content(kBorrowed);
+    return last && last->changeCount == clipboard.changeCount() ? last->afterwards : clipboard.content(kBorrowed);
 }
 
-// A busy program comes late for the text, and would paste what the user had copied in its place.
-void giveBackSoon(Clipboard& clipboard, const ClipboardContent& content)
-{
-    const auto loan = std::make_shared<Loan>(Loan { content, clipboard.changeCount() });
-    loans[&clipboard] = loan;
-    const auto giveBack = [loan, clipboard = QPointer(&clipboard)] {
-        Selection::outsideCapture([=] {
-            if (clipboard && clipboard->changeCount() == loan->changeCount)
-                clipboard->setContent(loan->content);
+// A text on its way to the program that is to fetch it. A busy one comes late, and would paste what the user had copied
+// if that were back by then.
+class Delivery : public std::enable_shared_from_this<Delivery> {
+public:
+    Delivery(const QString& text, const Paster::Place& place)
+        : m_text(text)
+        , m_place(place)
+    {
+    }
+
+    void borrow(Clipboard& clipboard, const ClipboardContent& afterwards)
+    {
+        clipboard.offer(m_text, m_place.lead, m_place.window ? m_place.window->process : 0, [weak = weak_from_this()] {
+            if (const auto delivery = weak.lock())
+                delivery->fetched();
         });
-    };
-    clipboard.whenFetched([giveBack] { platform::onMainAfter(kBorrowed, giveBack); });
-    platform::onMainAfter(kLongestLoan, giveBack);
-}
+        m_loans.push_back(std::make_shared<Loan>(Loan { &clipboard, afterwards, clipboard.changeCount() }));
+        loans[&clipboard] = m_loans.back();
+    }
+
+    void await()
+    {
+        platform::onMainAfter(kLongestLoan, [self = shared_from_this()] {
+            if (self->m_isFetched)
+                return;
+            Log::write("paste: the program has not fetched the text — left in clipboard");
+            self->m_loans.clear();
+            tell(self->m_place.onUnfetched);
+        });
+    }
+
+private:
+    void fetched()
+    {
+        if (!std::exchange(m_isFetched, true))
+            platform::onMainAfter(
+                kBorrowed, [self = shared_from_this()] { Selection::outsideCapture([self] { self->giveBack(); }); });
+    }
+
+    void giveBack()
+    {
+        for (const std::shared_ptr<Loan>& loan : std::exchange(m_loans, {}))
+            if (loan->clipboard && loan->clipboard->changeCount() == loan->changeCount)
+                loan->clipboard->setContent(loan->afterwards);
+    }
+
+    const QString m_text;
+    const Paster::Place m_place;
+    std::vector<std::shared_ptr<Loan>> m_loans;
+    bool m_isFetched = false;
+};
 
 bool hasTerminalFocus(const platform::FrontWindow& window)
 {
@@ -61,14 +99,42 @@ bool hasTerminalFocus(const platform::FrontWindow& window)
     return element && accessibility::kind(*element) == accessibility::Kind::Terminal;
 }
 
-bool pasteOverSelection(int64_t userData)
+// What pastes in a window, and whether that is the text selected last.
+struct Chord {
+    int64_t key = platform::kVKey;
+    uint64_t flags = platform::kControlFlag;
+    bool pastesSelection = false;
+};
+
+Chord chord(const Paster::Window& window)
 {
-    Clipboard& selection = Clipboard::selection();
-    const ClipboardContent before = usersContent(selection);
-    selection.setContent(Clipboard::general().content());
-    if (before.isWhole)
-        giveBackSoon(selection, before);
-    return platform::pressKey(kInsert, platform::kShiftFlag, userData);
+    const bool isTerminal = window && hasTerminalFocus(*window);
+    if (!platform::keyboardHasLetters() || (window && platform::pastesOnlySelection(*window)))
+        return { kInsert, platform::kShiftFlag, isTerminal };
+    return { platform::kVKey, platform::kControlFlag | (isTerminal ? uint64_t(platform::kShiftFlag) : 0) };
+}
+
+bool hasKeyboard(const Paster::Window& window)
+{
+    const Paster::Window now = platform::typingWindow();
+    if (now && window)
+        return now->id == window->id && platform::awaitKeyboard(*now);
+    return !now && !window && !platform::keysGoNowhere();
+}
+
+bool type(const QString& text, const Paster::Place& place)
+{
+    if (place.typeText)
+        return place.typeText(text);
+    return place.window && hasKeyboard(place.window) && platform::typeText(text);
+}
+
+bool press(const Chord& chord, const Paster::Place& place)
+{
+    const Paster::Keys keys = Paster::commandV();
+    if (place.postEvents)
+        return place.postEvents(keys);
+    return hasKeyboard(place.window) && platform::pressKey(chord.key, chord.flags, keys.front().userData);
 }
 
 }
@@ -83,45 +149,33 @@ Paster::Keys Paster::commandV()
     return { down, up };
 }
 
-bool Paster::press(const Keys& keys)
+bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool keepOnClipboard, const Place& place)
 {
-    const platform::KeyEvent& key = keys.front();
-    const auto window = platform::typingWindow();
-    if (window ? !platform::awaitKeyboard(*window) : platform::keysGoNowhere())
+    const auto leave = [&](const QString& reason) {
+        clipboard.setText(text);
+        Log::write("paste: " + reason);
         return false;
-    if (window && platform::pastesOnlySelection(*window))
-        return pasteOverSelection(key.userData);
-    const uint64_t shift = window && hasTerminalFocus(*window) ? uint64_t(platform::kShiftFlag) : 0;
-    return platform::pressKey(key.keyCode, platform::kControlFlag | shift, key.userData);
-}
+    };
+    if (!trusted)
+        return leave("Accessibility NOT trusted — left text in clipboard, no Ctrl+V sent");
+    if (!place.postEvents && !hasKeyboard(place.window))
+        return leave("the window of the take does not have the keyboard — left text in clipboard");
 
-bool Paster::type(const QString& text)
-{
-    const auto window = platform::typingWindow();
-    return window && platform::awaitKeyboard(*window) && platform::typeText(text);
-}
-
-bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool keepOnClipboard,
-    const std::function<bool(const Keys&)>& postEvents, const std::function<bool(const QString&)>& typeText)
-{
-    const qsizetype characters = platform::unicode::characterCount(text);
-    const bool borrows = trusted && !keepOnClipboard;
-    const ClipboardContent before = borrows ? usersContent(clipboard) : ClipboardContent();
-    if (!before.isWhole && typeText(text)) {
+    const qsizetype characters = platform::unicode::characterCount(place.lead + text);
+    const ClipboardContent transcript { .formats = { { "text/plain", text.toUtf8() } } };
+    const ClipboardContent before = keepOnClipboard ? transcript : usersContent(clipboard);
+    if (!before.isWhole && type(place.lead + text, place)) {
         Log::write(QString("paste: the clipboard cannot be kept — typed instead (%1 chars)").arg(characters));
         return true;
     }
-    clipboard.setText(text);
-    if (!trusted) {
-        Log::write("paste: Accessibility NOT trusted — left text in clipboard, no Ctrl+V sent");
-        return false;
-    }
-    if (!postEvents(commandV())) {
-        Log::write("paste: the program in front gets no keys — left text in clipboard");
-        return false;
-    }
+    const Chord pasting = chord(place.window);
+    const auto delivery = std::make_shared<Delivery>(text, place);
+    delivery->borrow(clipboard, before.isWhole ? before : transcript);
+    if (pasting.pastesSelection)
+        delivery->borrow(Clipboard::selection(), usersContent(Clipboard::selection()));
+    if (!press(pasting, place))
+        return leave("the program in front gets no keys — left text in clipboard");
     Log::write(QString("paste: sent Ctrl+V (%1 chars)").arg(characters));
-    if (borrows && before.isWhole)
-        giveBackSoon(clipboard, before);
+    delivery->await();
     return true;
 }

@@ -15,6 +15,12 @@ void Clipboard::setText(const QString& text)
     setContent({ .formats = { { "text/plain", text.toUtf8() } } });
 }
 
+void Clipboard::offer(const QString& text, const QString&, pid_t, std::function<void()> whenFetched)
+{
+    setText(text);
+    whenFetched();
+}
+
 ClipboardContent Clipboard::content(double) const
 {
     return m_content;

@@ -35,8 +35,9 @@ public:
     virtual void setContent(const ClipboardContent& content);
     void setText(const QString& text);
 
-    // Runs the task once a program has fetched what this one wrote last: maybe at once, maybe never.
-    virtual void whenFetched(std::function<void()> task) { task(); }
+    // Writes a text that the program `reader` (0: any) gets with the lead before it, and all others without. Runs the task
+    // once that program has fetched it: maybe at once, maybe never.
+    virtual void offer(const QString& text, const QString& lead, pid_t reader, std::function<void()> whenFetched);
 
     // Rises whenever anybody writes to the clipboard.
     virtual int64_t changeCount() const;

@@ -6,11 +6,11 @@
 
 #include <poll.h>
 
+#include <QAbstractNativeEventFilter>
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QGuiApplication>
 #include <QMimeData>
-#include <QPointer>
 #include <private/qtx11extras_p.h>
 
 #include "platform/desktop/X11.h"
@@ -18,6 +18,7 @@
 
 #include <X11/Xatom.h>
 #include <X11/extensions/Xfixes.h>
+#include <xcb/xproto.h>
 
 namespace platform {
 
@@ -162,29 +163,57 @@ Display* connection()
     return own;
 }
 
-// What this program has written. Nothing of it leaves the program until somebody asks.
+// Knows who is being answered: Qt tells only that somebody asks.
+class Asker : public QAbstractNativeEventFilter {
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        const auto* event = static_cast<const xcb_generic_event_t*>(message);
+        const bool asks = (event->response_type & 0x7F) == XCB_SELECTION_REQUEST;
+        m_window = asks ? reinterpret_cast<const xcb_selection_request_event_t*>(event)->requestor : None;
+        return false;
+    }
+
+    pid_t process() const { return m_window ? x11::processOf(m_window) : getpid(); }
+
+    static Asker& shared()
+    {
+        static Asker asker;
+        return asker;
+    }
+
+private:
+    Asker() { qApp->installNativeEventFilter(this); }
+
+    Window m_window = None;
+};
+
+// A text that one program awaits. It leaves this one only when somebody asks.
 class Offer : public QMimeData {
 public:
-    void whenFetched(std::function<void()> task)
+    Offer(const QString& text, const QString& lead, pid_t reader, std::function<void()> whenFetched)
+        : m_forReader((lead + text).toUtf8())
+        , m_reader(reader)
+        , m_whenFetched(std::move(whenFetched))
     {
-        if (m_isFetched)
-            task();
-        else
-            m_onFetched = std::move(task);
+        Asker::shared();
+        setData(kText, text.toUtf8());
     }
 
 protected:
     QVariant retrieveData(const QString& format, QMetaType type) const override
     {
-        m_isFetched = true;
-        if (const auto task = std::exchange(m_onFetched, nullptr))
+        if (format != kText || (m_reader && Asker::shared().process() != m_reader))
+            return QMimeData::retrieveData(format, type);
+        if (const auto task = std::exchange(m_whenFetched, nullptr))
             onMain(task);
-        return QMimeData::retrieveData(format, type);
+        return m_forReader;
     }
 
 private:
-    mutable bool m_isFetched = false;
-    mutable std::function<void()> m_onFetched;
+    const QByteArray m_forReader;
+    const pid_t m_reader;
+    mutable std::function<void()> m_whenFetched;
 };
 
 class ClipboardX11 : public Clipboard {
@@ -194,7 +223,7 @@ public:
     std::optional<QString> text(double seconds) const override;
     ClipboardContent content(double seconds) const override;
     void setContent(const ClipboardContent& content) override;
-    void whenFetched(std::function<void()> task) override;
+    void offer(const QString& text, const QString& lead, pid_t reader, std::function<void()> whenFetched) override;
     int64_t changeCount() const override;
 
     std::optional<uint32_t> writtenAt(double seconds) const;     // by the server's clock
@@ -206,13 +235,14 @@ private:
     };
     const Changes& changes() const;
 
+    void write(QMimeData* data);     // which Qt owns then
+
     // What this program offers itself; it cannot answer while it asks.
     const QMimeData* ownData() const;
 
     const QClipboard::Mode m_mode;
     const Atom m_selection = m_mode == QClipboard::Selection ? XA_PRIMARY : x11::atom("CLIPBOARD");
     int m_changed = 0;
-    QPointer<Offer> m_offer;     // Qt owns it
 };
 
 ClipboardX11::ClipboardX11(QClipboard::Mode mode)
@@ -245,20 +275,25 @@ ClipboardContent ClipboardX11::content(double seconds) const
 
 void ClipboardX11::setContent(const ClipboardContent& content)
 {
-    // The server ignores a new owner that names an earlier time than the one before, and Qt names that of its last event.
-    QX11Info::setAppTime(QX11Info::getTimestamp());
-    if (content.formats.empty())
-        return QGuiApplication::clipboard()->clear(m_mode);
-    m_offer = new Offer;
+    auto* const data = content.formats.empty() ? nullptr : new QMimeData;
     for (const auto& [format, bytes] : content.formats)
-        m_offer->setData(format, bytes);
-    QGuiApplication::clipboard()->setMimeData(m_offer, m_mode);
+        data->setData(format, bytes);
+    write(data);
 }
 
-void ClipboardX11::whenFetched(std::function<void()> task)
+void ClipboardX11::offer(const QString& text, const QString& lead, pid_t reader, std::function<void()> whenFetched)
 {
-    if (m_offer)
-        m_offer->whenFetched(std::move(task));
+    write(new Offer(text, lead, reader, std::move(whenFetched)));
+}
+
+// The server ignores a new owner that names an earlier time than the one before, and Qt names that of its last event.
+void ClipboardX11::write(QMimeData* data)
+{
+    QX11Info::setAppTime(QX11Info::getTimestamp());
+    if (data)
+        QGuiApplication::clipboard()->setMimeData(data, m_mode);
+    else
+        QGuiApplication::clipboard()->clear(m_mode);
 }
 
 const ClipboardX11::Changes& ClipboardX11::changes() const

@@ -43,6 +43,7 @@ public:
     virtual void awaitTyping() { }
     uint64_t userInputs() const { return m_userInputs; }
     bool voiceKeyIsAltGr() const { return m_voiceKeyIsAltGr; }
+    bool hasLetters() const { return m_hasLetters; }
 
     // The rest runs on the thread of the taps.
     void add(KeyTap* tap);     // valid afterwards, unless another program holds its shortcut
@@ -66,6 +67,7 @@ protected:
     bool tellTaker(const KeyEvent& event);
 
     std::atomic<bool> m_voiceKeyIsAltGr = false;
+    std::atomic<bool> m_hasLetters = true;
 
 private:
     KeyTap* taker(const Shortcut& shortcut) const;

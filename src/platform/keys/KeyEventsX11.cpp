@@ -167,6 +167,7 @@ bool KeyEventsX11::readLayout()
 {
     const x11::KeyboardLayout layout = x11::KeyboardLayout::of(m_display);
     placeLetters(layout.letters);
+    m_hasLetters = !layout.letters.empty();
     return std::exchange(m_layout, layout) != layout;
 }
 

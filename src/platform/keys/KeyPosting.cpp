@@ -67,6 +67,11 @@ bool voiceKeyIsAltGr()
     return KeyEvents::shared().voiceKeyIsAltGr();
 }
 
+bool keyboardHasLetters()
+{
+    return KeyEvents::shared().hasLetters();
+}
+
 uint64_t userInputs()
 {
     return KeyEvents::shared().userInputs();

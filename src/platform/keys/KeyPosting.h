@@ -39,6 +39,9 @@ void liftVoiceKey();
 // Whether the voice key, when it was last pressed, was the one that the layout types third characters with.
 bool voiceKeyIsAltGr();
 
+// Whether any layout of the user has the Latin letters. Without them most programs know no Ctrl+V.
+bool keyboardHasLetters();
+
 // How many keys and clicks of the user the taps have been told of.
 uint64_t userInputs();
 

@@ -16,7 +16,7 @@ void Suites::dictationClipboard()
     constexpr double kUntilRestored = 0.6;
     platform::Clipboard clipboard;
     const auto paste = [&clipboard](const QString& text, bool keep = false) {
-        Paster::paste(text, true, clipboard, keep, [](const Paster::Keys&) { return true; });
+        Paster::paste(text, true, clipboard, keep, { .postEvents = [](const Paster::Keys&) { return true; } });
     };
 
     const platform::ClipboardContent rich { .formats = { { "text/rtf", "rich clipboard payload" } } };
@@ -64,7 +64,7 @@ void Suites::dictationClipboard()
     history.remove(QUuid(history.items().front().id));
 
     const auto noKeys = [](const Paster::Keys&) { return false; };
-    const bool isPasted = Paster::paste("undelivered", true, clipboard, false, noKeys);
+    const bool isPasted = Paster::paste("undelivered", true, clipboard, false, { .postEvents = noKeys });
     platform::turnFor(kUntilRestored);
     check(
         "a paste whose keys did not go out fails, and its text stays", !isPasted && clipboard.text() == "undelivered");
@@ -72,12 +72,14 @@ void Suites::dictationClipboard()
     const platform::ClipboardContent part { .formats = rich.formats, .isWhole = false };
     clipboard.setContent(part);
     QString typed;
-    const bool isTyped = Paster::paste("typed", true, clipboard, false, noKeys, [&typed](const QString& text) {
+    const auto type = [&typed](const QString& text) {
         typed = text;
         return true;
-    });
+    };
+    const bool isTyped =
+        Paster::paste("typed", true, clipboard, false, { .lead = " ", .postEvents = noKeys, .typeText = type });
     check("a clipboard that cannot be kept whole is left alone",
-        isTyped && typed == "typed" && clipboard.content() == part);
+        isTyped && typed == " typed" && clipboard.content() == part);
 
     const auto keeps = [](const QByteArray& settings) {
         return Prefs::fromJson(QJsonDocument::fromJson(settings).object()).keepTranscriptOnClipboard;
