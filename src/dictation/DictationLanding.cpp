@@ -90,9 +90,9 @@ void DictationController::settled(const Take& take, const Settled& result)
     } else {
         land(text, result.outcome, result.paste, take.redo ? std::optional(take.redo->oldText) : std::nullopt,
             platform::isTrusted(), platform::Clipboard::general());
+        if (result.isIncomplete)
+            warn(L("Typing stopped early. The whole text is in your dictation history."));
     }
-    if (result.isIncomplete)
-        warn(L("Typing stopped early. The whole text is in your dictation history."));
     m_retained->landed = result.paste && !m_waitingOnClipboard ? result.paste : result.typed;
     TakeSettling::recordContext(take, result);
     Log::write(TakeSettling::settledLine(

@@ -1,7 +1,6 @@
 #include "dictation/live/TypedText.h"
 
 #include "foundation/Log.h"
-#include "foundation/Stopwatch.h"
 #include "platform/text/Unicode.h"
 
 using platform::unicode::characterCount;
@@ -11,7 +10,8 @@ using Insert = LiveTyper::Insert;
 namespace {
 
 constexpr int kMostRewrites = 2;
-constexpr int kPatiently = 10;     // times as long as usual
+constexpr int kLongestKey = 200;     // milliseconds that a busy field may take
+constexpr int kLongestMark = 3000;
 constexpr auto kChanged = "field changed under the live text";
 
 qsizetype codePoints(const QString& text)
@@ -78,16 +78,15 @@ int TypedText::post(const LiveTyper::Op& op)
     const auto wentOut = [this](bool did) { return !freezeOn(did ? LiveField::Objection() : "no key could be sent"); };
     int posted = 0;
     if (const auto* removal = std::get_if<Delete>(&op)) {
-        m_keys = removal->count;
         while (posted < removal->count && mayPress() && wentOut(m_field.backspace()))
             ++posted;
         m_text = LiveTyper::simulate({ Delete { posted } }, m_text);
         if (posted > 0)
             m_field.awaitKeys();
+        m_isDue.setRemainingTime(posted * kLongestKey);
         return posted;
     }
     const QString& text = std::get<Insert>(op).text;
-    m_keys = int(text.size());
     m_field.prepare(text);
     for (const QString& chunk : LiveTyper::chunks(text)) {
         if (!mayPress() || !wentOut(m_field.type(chunk)))
@@ -95,6 +94,7 @@ int TypedText::post(const LiveTyper::Op& op)
         m_text += chunk;
         ++posted;
     }
+    m_isDue.setRemainingTime(text.size() * kLongestKey);
     return posted;
 }
 
@@ -142,7 +142,8 @@ bool TypedText::catchUp()
     std::optional<QString> found = owned();
     if (!found || found->contains(mark) || !mayPress() || !m_field.type(mark))
         return false;
-    const bool hasCome = eventually([&] { return (found = owned()) && found->endsWith(mark); }, kPatiently);
+    m_isDue.setRemainingTime(kLongestMark);
+    const bool hasCome = eventually([&] { return (found = owned()) && found->endsWith(mark); }, true);
     const bool isErased = mayPress() && m_field.backspace();     // a late one, too, is not to stay
     const bool hasGone = eventually([&] { return (found = owned()) && !found->contains(mark); });
     if (!isErased || !hasGone)
@@ -239,15 +240,15 @@ bool TypedText::owns(const QString& text)
     });
 }
 
-// A field that still changes, or has no time to answer, is working through its keys.
-bool TypedText::eventually(const std::function<bool()>& isShown, int patience)
+// A field that still changes, or has no time to answer, is working through its keys. That it works can also be taken for
+// granted, as of a browser, which answers for a page that hangs.
+bool TypedText::eventually(const std::function<bool()>& isShown, bool surelyWorks)
 {
-    constexpr double kLongestKey = 0.2;     // seconds
-    const Stopwatch watch;
     for (int reads = 1; !isShown(); ++reads) {
-        if (std::exchange(m_isWorking, false) && !isStopped() && watch.seconds() < m_keys * kLongestKey)
+        const bool isWorking = std::exchange(m_isWorking, false) || surelyWorks;
+        if (isWorking && !isStopped() && !m_isDue.hasExpired())
             reads = 1;
-        if (!m_field.waitAfter(isStopped() ? reads : reads / patience))
+        if (!m_field.waitAfter(reads))
             return false;
     }
     return true;

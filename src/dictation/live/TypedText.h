@@ -2,6 +2,8 @@
 
 #include <atomic>
 
+#include <QDeadlineTimer>
+
 #include "dictation/live/LiveField.h"
 #include "dictation/live/LiveTyper.h"
 
@@ -51,7 +53,7 @@ private:
     std::optional<QString> owned();
     std::optional<QString> owned(const AXField::Read& read) const;
     bool owns(const QString& text);
-    bool eventually(const std::function<bool()>& isShown, int patience = 1);
+    bool eventually(const std::function<bool()>& isShown, bool surelyWorks = false);
 
     LiveField& m_field;
     QString m_text;
@@ -63,7 +65,7 @@ private:
     std::optional<LiveTyper::Anchor> m_anchor;
     qsizetype m_following = 0;     // units behind the caret when the field last showed the text
     int m_rewrites = 0;
-    int m_keys = 0;     // of the last edit
+    QDeadlineTimer m_isDue;     // the last edit
     QString m_seen;     // in the field, at the last look
     bool m_isWorking = false;     // so it looked
 };

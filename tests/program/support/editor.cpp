@@ -2,6 +2,8 @@
 // Escape empties it. Its title tells what it holds, and so does a line of JSON on standard output after each change.
 
 #include <cstdio>
+#include <deque>
+#include <memory>
 
 #include <QApplication>
 #include <QClipboard>
@@ -13,7 +15,7 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QShortcut>
-#include <QThread>
+#include <QTimer>
 
 namespace {
 
@@ -25,6 +27,38 @@ void fillClipboard()
     content->setData("application/x-large", QByteArray(500'000, 'x'));
     QApplication::clipboard()->setMimeData(content);
 }
+
+// Takes 20 ms for each key and does everything else meanwhile, like a large document.
+class Delay : public QObject {
+public:
+    explicit Delay(QWidget* editor)
+    {
+        m_timer.callOnTimeout(editor, [this, editor] {
+            m_isHandingOn = true;
+            QApplication::sendEvent(editor, m_keys.front().get());
+            m_isHandingOn = false;
+            m_keys.pop_front();
+            if (m_keys.empty())
+                m_timer.stop();
+        });
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isKey = event->type() == QEvent::KeyPress && !m_isHandingOn;
+        if (isKey) {
+            m_keys.emplace_back(event->clone());
+            if (!m_timer.isActive())
+                m_timer.start(20);
+        }
+        return isKey;
+    }
+
+private:
+    std::deque<std::unique_ptr<QEvent>> m_keys;
+    QTimer m_timer;
+    bool m_isHandingOn = false;
+};
 
 }
 
@@ -54,8 +88,9 @@ int main(int count, char** values)
         QApplication::clipboard()->setText(editor->toPlainText(), QClipboard::Selection);
     if (wishes.contains("copied"))
         fillClipboard();
-    if (wishes.contains("slow"))     // at each key
-        QObject::connect(editor, &QPlainTextEdit::textChanged, [] { QThread::msleep(20); });
+    Delay delay(editor);
+    if (wishes.contains("slow"))
+        editor->installEventFilter(&delay);
     if (wishes.contains("password")) {
         auto* const password = new QLineEdit(&window);
         password->setEchoMode(QLineEdit::Password);
