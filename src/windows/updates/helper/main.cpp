@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <clocale>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -115,6 +116,7 @@ int main(int count, char** arguments)
 {
     if (count != 6)
         return int(fail(UnpackOutcome::Misused, "usage: quorvane-unpack KEY SIGNATURE ARCHIVE PROGRAM FILES"));
+    std::setlocale(LC_CTYPE, "C.UTF-8");     // else the archive's library refuses every name that is not ASCII
     umask(022);     // others may use the same prefix
 
     // Read once: what is unpacked is what was checked.
