@@ -29,6 +29,8 @@ bool Hotkey::install()
     if (isActive())
         return true;
     uninstall();
+    if (m_combo.isCopyOrPaste())
+        return false;
     const auto pressed = [fire = m_lifetime.guard([this] { tell(onFire); })](
                              const platform::KeyEvent&) { platform::onMain(fire); };
     m_tap = platform::KeyTap::take({ m_combo.keyCode, m_combo.flags() }, pressed);

@@ -131,7 +131,8 @@ std::optional<KeyCombo> KeyCombo::fromEvent(const platform::KeyEvent& event)
 {
     const int mods = modsOf(event.flags);
     const QString key = event.characters.toUpper();
-    if (!mods || key.isEmpty())
+    const bool isFunctionKey = key.size() > 1 && key.startsWith('F');
+    if (key.isEmpty() || !(isFunctionKey || mods & ~Shift))
         return std::nullopt;
     QString label;
     for (const Modifier& modifier : kModifiers)
@@ -152,6 +153,12 @@ std::optional<KeyCombo> KeyCombo::fromHeldKeyEvent(const platform::KeyEvent& eve
 bool KeyCombo::isModifier() const
 {
     return keyCode >= platform::kRightCommandKey && keyCode <= platform::kFunctionKey;
+}
+
+bool KeyCombo::isCopyOrPaste() const
+{
+    constexpr uint16_t kC = 8, kV = 9;
+    return mods == Control && (keyCode == kC || keyCode == kV);
 }
 
 uint64_t KeyCombo::heldFlag() const
@@ -200,5 +207,5 @@ QByteArray KeyCombo::toJson() const
 
 bool SystemShortcuts::claims(const KeyCombo& combo)
 {
-    return !platform::KeyTap::canTake({ combo.keyCode, combo.flags() });
+    return combo.isCopyOrPaste() || !platform::KeyTap::canTake({ combo.keyCode, combo.flags() });
 }

@@ -27,11 +27,15 @@ struct KeyCombo {
     // The label of a key that may be held; none for other keys.
     static std::optional<QString> holdableLabel(uint16_t keyCode);
 
-    // From a recorded key: a combination needs a modifier; a held key must be one of the holdable ones, going down.
+    // From a recorded key: a combination needs a modifier other than Shift, unless it is a function key; a held key must be
+    // one of the holdable ones, going down.
     static std::optional<KeyCombo> fromEvent(const platform::KeyEvent& event);
     static std::optional<KeyCombo> fromHeldKeyEvent(const platform::KeyEvent& event);
 
     bool isModifier() const;
+
+    // Ctrl+C or Ctrl+V, which the program itself presses in other programs.
+    bool isCopyOrPaste() const;
 
     // The flag (platform::KeyFlag) that is set while this key is down; 0 for keys that set none.
     uint64_t heldFlag() const;
@@ -50,7 +54,8 @@ struct KeyCombo {
 
 namespace SystemShortcuts {
 
-// Whether another program or the desktop holds the combination. Ask before the program's own shortcut is installed.
+// Whether another program or the desktop holds the combination, or the program needs it for something else. Ask before the
+// program's own shortcut is installed.
 bool claims(const KeyCombo& combo);
 
 }

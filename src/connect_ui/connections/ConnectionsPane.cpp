@@ -5,6 +5,7 @@
 #include <QDesktopServices>
 #include <QLayout>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 #include <QUrl>
 
 #include "connect/server/ConnectServer.h"
@@ -79,7 +80,8 @@ void ConnectionsPane::build()
     }
     for (const QAbstractButton* control : std::initializer_list<QAbstractButton*> {
              enabledCheck, routeCheck, preferSelection, preferDocument, controlsCheck })
-        QObject::connect(control, &QAbstractButton::clicked, [this] { edited(); });
+        QObject::connect(
+            control, &QAbstractButton::toggled, [this] { edited(); });     // a screen reader does not click
 
     QWidget* prefer = Form::column({ preferSelection, preferDocument }, 8);
     prefer->layout()->setContentsMargins(14, 12, 14, 12);
@@ -112,6 +114,7 @@ void ConnectionsPane::follow(const ConnectStore& followed)
 
 void ConnectionsPane::showSettings(const ConnectSettings& settings)
 {
+    const QScopedValueRollback showing(m_isShowing, true);
     enabledCheck->setChecked(settings.enabled);
     routeCheck->setChecked(settings.routeHotkey);
     (settings.prefer == "document" ? preferDocument : preferSelection)->setChecked(true);
@@ -173,6 +176,8 @@ void ConnectionsPane::refreshSetupPage()
 
 void ConnectionsPane::edited()
 {
+    if (m_isShowing)
+        return;
     const ConnectSettings settings { .enabled = enabledCheck->isChecked(),
         .routeHotkey = routeCheck->isChecked(),
         .prefer = preferDocument->isChecked() ? "document" : "selection",

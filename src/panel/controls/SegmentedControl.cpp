@@ -62,7 +62,11 @@ SegmentedControl::SegmentedControl(const QStringList& labels, QWidget* parent)
         layout->addWidget(segment);
     }
     select(0);
-    connect(m_segments, &QButtonGroup::idClicked, this, [this](int index) { tell(onSelect, index); });
+    // A screen reader toggles without a click.
+    connect(m_segments, &QButtonGroup::idToggled, this, [this](int index, bool isSelected) {
+        if (isSelected)
+            tell(onSelect, index);
+    });
 }
 
 int SegmentedControl::selected() const
@@ -72,6 +76,7 @@ int SegmentedControl::selected() const
 
 void SegmentedControl::select(int index)
 {
+    const QSignalBlocker quietly(m_segments);
     if (QAbstractButton* segment = m_segments->button(index))
         segment->setChecked(true);
 }

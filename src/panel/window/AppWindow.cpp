@@ -65,6 +65,8 @@ AppWindow::AppWindow(QWidget* parent)
     setAttribute(Qt::WA_TranslucentBackground);
     setMouseTracking(true);
     QObject::connect(static_cast<CloseButton*>(m_close), &QAbstractButton::clicked, this, &AppWindow::performClose);
+    m_close->setAccessibleName(L("Close"));
+    m_languageChange = platform::observe(L10n::kLanguageChanged, [this] { m_close->setAccessibleName(L("Close")); });
 
     QObject::connect(qApp, &QGuiApplication::focusWindowChanged, this, &AppWindow::floatWhileWorkedIn);
 
@@ -85,7 +87,6 @@ void AppWindow::setContentView(QWidget* content, bool underTitleBand)
     content->setMouseTracking(true);     // the edges under it can be taken hold of
     content->show();
     m_close->raise();
-    m_close->setAccessibleName(L("Close"));     // new content may speak a new language
     placeChildren();
 }
 

@@ -8,6 +8,7 @@
 
 #include "foundation/Color.h"
 #include "panel/look/Appearances.h"
+#include "platform/tasks/Notifications.h"
 
 class BarButton;
 
@@ -108,4 +109,5 @@ private:
     bool m_inTaskBar = true;
     Color m_background = SystemColor::kWindowBackground;
     QVariantAnimation m_animation;
+    platform::Observation m_languageChange;
 };
