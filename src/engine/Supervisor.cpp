@@ -14,10 +14,10 @@ namespace {
 
 QString whyThereIsNoModel()
 {
-    if (WhisperModel::isDownloading())
-        return L("Dictation's speech model is still downloading (%d%%). Try again in a minute.",
-            WhisperModel::downloadPercent());
-    return WhisperModel::downloadFailure().value_or(L("Speech model not installed — run first-time setup"));
+    const DownloadState model = WhisperModel::state();
+    if (model.isComing())
+        return L("Dictation's speech model is still downloading (%d%%). Try again in a minute.", model.percent());
+    return model.problem.value_or(L("Speech model not installed — run first-time setup"));
 }
 
 }
@@ -79,12 +79,17 @@ std::optional<QString> Supervisor::statusLine() const
 
 bool Supervisor::isInstalled() const
 {
-    return TTSClient::isInstalled() && WhisperModel::isInstalled() && TTSClient::isSetupComplete();
+    return voices().isThere() && WhisperModel::isInstalled();
 }
 
-std::optional<QString> Supervisor::setupProblem() const
+DownloadState Supervisor::voices() const
 {
-    return reading().kind == EngineState::Kind::Installing ? std::nullopt : TTSClient::setupProblem();
+    if (TTSClient::isInstalled() && TTSClient::isSetupComplete())
+        return {};
+    const std::optional<InstallProgress> progress = installProgress();
+    const bool areComing = progress || reading().kind == EngineState::Kind::Installing;
+    return areComing ? DownloadState::coming(progress ? progress->fraction : 0)
+                     : DownloadState::missing(TTSClient::setupProblem());
 }
 
 bool Supervisor::install()

@@ -7,6 +7,7 @@
 #include <QString>
 
 #include "engine/EngineState.h"
+#include "foundation/DownloadState.h"
 #include "platform/tasks/Notifications.h"
 #include "platform/tasks/SerialQueue.h"
 
@@ -39,11 +40,11 @@ public:
 
     bool isInstalled() const;
 
-    // Why the installation of the speech engine has stopped before its end, for the user.
-    std::optional<QString> setupProblem() const;
+    // The speech engine with all of its voices.
+    DownloadState voices() const;
 
     // These block for as long as it takes: never on the main thread. The reason of a failure is in the state, or
-    // in `setupProblem`.
+    // in `voices`.
     bool install();
     bool prepareReading();
     bool prepareDictation();

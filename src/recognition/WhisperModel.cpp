@@ -106,11 +106,6 @@ std::optional<double> downloadFraction(Size size)
     return std::min(double(part.size()) / model(size).bytes, 1.0);
 }
 
-int downloadPercent()
-{
-    return int(100 * downloadFraction().value_or(0));
-}
-
 bool isDownloading(Size size)
 {
     return model(size).isWanted;
@@ -132,6 +127,14 @@ std::optional<QString> downloadFailure(Size size)
     default:
         return L("Dictation's speech model could not be downloaded. Start Quorvane again to retry.");
     }
+}
+
+DownloadState state(Size size)
+{
+    if (isInstalled(size))
+        return {};
+    return isDownloading(size) ? DownloadState::coming(downloadFraction(size).value_or(0))
+                               : DownloadState::missing(downloadFailure(size));
 }
 
 void startDownload(Size size, std::function<void()> onEnd)

@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include "foundation/DownloadState.h"
+
 // The files of the speech-recognition models, each downloaded once. Questions may be asked on any thread.
 namespace WhisperModel {
 
@@ -14,10 +16,10 @@ enum class Size { Large, Small };
 QString filename(Size size = Size::Large);
 QString path(Size size = Size::Large);
 bool isInstalled(Size size = Size::Large);
+DownloadState state(Size size = Size::Large);
 
 // How much of it is there while it is being downloaded; none when it is installed or nothing is there yet.
 std::optional<double> downloadFraction(Size size = Size::Large);
-int downloadPercent();     // of the large one
 
 bool isDownloading(Size size = Size::Large);     // or waiting for the other one
 

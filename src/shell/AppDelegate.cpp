@@ -40,7 +40,7 @@ void AppDelegate::connectParts()
     m_status.onRedo = [this](const QString& language) { m_dictation.controller().redo(language); };
     m_status.onGrantAccessibility = [] { AccessibilityHelper::shared().show(); };
     m_status.onReadSelection = [this] { m_panel.reading().readSelection(); };
-    m_status.onReadClipboard = [this] { m_panel.reading().readClipboard(); };
+    m_status.onReadClipboard = [this] { m_panel.readClipboard(); };
     m_status.onOpen = [this] { m_panel.show(); };
     m_status.onSettings = [this] { m_settingsWindow.open(); };
     m_status.onQuit = [this] { quit(); };

@@ -19,9 +19,10 @@ DictationWiring::DictationWiring(LiveSettings& settings, LiveState& state, Panel
 {
     platform::microphone::prepare();
     connectTakes();
+    downloadChanged();
     m_observations = {
         platform::observe(WhisperModel::kDownloadChanged, [this] { downloadChanged(); }),
-        platform::observe(L10n::kLanguageChanged, [this] { showDownloadFailure(); }),
+        platform::observe(L10n::kLanguageChanged, [this] { downloadChanged(); }),     // its problem is a text
     };
 }
 
@@ -240,21 +241,13 @@ void DictationWiring::cancelRead()
         m_panel.stopPanelReading();
 }
 
-// Or none, in place of whatever was told before.
-void DictationWiring::showDownloadFailure()
-{
-    if (m_settings->dictationEnabled)
-        m_state.set(&ProgramState::dictationFailure, WhisperModel::downloadFailure());
-}
-
 void DictationWiring::downloadChanged()
 {
-    const bool isDownloading = WhisperModel::isDownloading();
-    const bool wasDownloading = m_state->modelDownload.has_value();
-    m_state.set(
-        &ProgramState::modelDownload, isDownloading ? std::optional(WhisperModel::downloadPercent()) : std::nullopt);
-    if (isDownloading != wasDownloading)
-        showDownloadFailure();
-    if (wasDownloading && !isDownloading)
+    const bool wasComing = m_state->dictationModel.isComing();
+    m_state.set(&ProgramState::dictationModel, WhisperModel::state());
+    if (wasComing == m_state->dictationModel.isComing())
+        return;
+    m_state.set(&ProgramState::dictationFailure, std::nullopt);     // it told that there was no model
+    if (wasComing)
         platform::withdrawNotice();
 }

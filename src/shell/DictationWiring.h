@@ -47,7 +47,6 @@ private:
     void showPhase();
     void read();
     void cancelRead();
-    void showDownloadFailure();
     void downloadChanged();
     void watchClipboard();
 

@@ -12,20 +12,16 @@
 
 namespace EngineSetup {
 
-bool isComplete()
-{
-    return TTSClient::isInstalled() && TTSClient::isSetupComplete();
-}
-
 void installIfNeeded(const LiveSettings& settings)
 {
-    if (isComplete() ? settings->naturalVoicesAdopted : kTestHome.has_value())
+    Supervisor& supervisor = Supervisor::shared();
+    if (supervisor.voices().isThere() ? settings->naturalVoicesAdopted : kTestHome.has_value())
         return;
-    platform::inBackground([] {
-        if (!isComplete())
-            Supervisor::shared().install();
-        if (isComplete())
-            Supervisor::shared().prepareReading();
+    platform::inBackground([&supervisor] {
+        if (!supervisor.voices().isThere())
+            supervisor.install();
+        if (supervisor.voices().isThere())
+            supervisor.prepareReading();
         platform::onMain([] { VoiceCatalog::shared().refresh(); });
     });
 }

@@ -5,8 +5,6 @@ class LiveSettings;
 // What a start does for the speech engine.
 namespace EngineSetup {
 
-bool isComplete();
-
 // In the background: installs it when that has not been done, or not to its end, and has it list its voices as long as
 // the declared languages wait for them.
 void installIfNeeded(const LiveSettings& settings);

@@ -14,11 +14,14 @@ struct Header {
 
 Header header(const Facts& facts, const Prefs& prefs)
 {
-    for (const EngineState& engine : { facts.reading, facts.dictation })
-        if (engine.isFailed())
-            return { Status::Attention, L("Needs attention"), engine.message() };
-    if (facts.program.dictationFailure && facts.setupProblem)     // without a network both downloads stop
-        return { Status::Working, L("Setup paused"), facts.program.dictationFailure };
+    const bool dictates = prefs.dictationEnabled && facts.program.canDictate();
+    const DownloadState& model = facts.program.dictationModel;
+    if (facts.reading.isFailed())
+        return { Status::Attention, L("Needs attention"), facts.reading.message() };
+    if (dictates && model.problem)
+        return { Status::Working, L("Setup paused"), model.problem };
+    if (facts.dictation.isFailed() && model.isThere())
+        return { Status::Attention, L("Needs attention"), facts.dictation.message() };
     if (facts.program.dictationFailure && !facts.program.needsMicrophone)
         return { Status::Attention, L("Needs attention"), facts.program.dictationFailure };
     if (facts.cannotSave)
@@ -31,9 +34,9 @@ Header header(const Facts& facts, const Prefs& prefs)
         return { Status::Attention, L("Needs attention"), facts.program.shortcutText() };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
         return { Status::Working, L("Setting up") };
-    if (facts.program.modelDownload && prefs.dictationEnabled)
-        return { Status::Working, L("Setting up"), L("Getting dictation ready… %d%%", *facts.program.modelDownload) };
-    if (facts.setupProblem)
+    if (dictates && model.isComing())
+        return { Status::Working, L("Setting up"), L("Getting dictation ready… %d%%", model.percent()) };
+    if (facts.voices.problem)
         return { Status::Working, L("Setup paused") };
     for (const EngineState& engine : { facts.reading, facts.dictation })
         if (engine.kind == EngineState::Kind::Warming)
@@ -56,9 +59,9 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
-    else if (facts.setupProblem)
+    else if (facts.voices.problem)
         state.installDetail =
-            *facts.setupProblem + ' ' + L("The system's voices read meanwhile. The next start tries again.");
+            *facts.voices.problem + ' ' + L("The system's voices read meanwhile. The next start tries again.");
     state.needsAccessibility = facts.program.accessibilityProblem.has_value();
     state.needsMicrophone = facts.program.needsMicrophone && prefs.dictationEnabled;
     state.canChooseMicrophone = facts.canChooseMicrophone;
@@ -67,9 +70,12 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.dictationEnabled = prefs.dictationEnabled;
     if (!state.dictationEnabled)
         state.dictateNote = L("Off");
+    else if (!facts.program.dictationModel.isThere())
+        state.dictateNote = facts.program.dictationModel.isComing() ? L("Setting up") : L("Not installed");
     if (facts.program.accessibilityProblem) {
         state.accessibilityReason = L(*facts.program.accessibilityProblem);
-        state.readNote = L("Needs X11");
+        state.readsClipboard = true;
+        state.readHint = L("Read Clipboard");
         if (state.dictationEnabled)
             state.dictateNote = L("Needs X11");
     }

@@ -13,7 +13,7 @@ struct Facts {
     EngineState dictation;
     std::optional<InstallProgress> installProgress;
     std::optional<QString> statusLine;
-    std::optional<QString> setupProblem {};
+    DownloadState voices {};
     bool dictationWarm = false;
     bool canChooseMicrophone = false;
     bool cannotSave = false;

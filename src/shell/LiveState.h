@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include "foundation/DownloadState.h"
 #include "panel/look/MenuBarIcon.h"
 #include "shell/ShortcutNote.h"
 #include "shell/Watched.h"
@@ -32,8 +33,8 @@ struct ProgramState {
     bool needsMicrophone = false;
     bool voiceKeyWorks = true;
     bool waitingOnClipboard = false;     // the last take could not be pasted
-    std::optional<QString> dictationFailure;     // of the last take, or of the model's download
-    std::optional<int> modelDownload;     // percent, while it runs
+    std::optional<QString> dictationFailure;     // of the last take
+    DownloadState dictationModel;
 
     // WelcomeWiring
     bool welcomeOpen = false;
@@ -48,6 +49,9 @@ struct ProgramState {
     {
         return shortcutNote ? std::optional(shortcutNote->text()) : std::nullopt;
     }
+
+    // Where it cannot work, its model does not matter.
+    bool canDictate() const { return !accessibilityProblem; }
 
     bool operator==(const ProgramState&) const = default;
 };

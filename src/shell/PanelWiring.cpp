@@ -112,6 +112,7 @@ void PanelWiring::connectPanel()
 void PanelWiring::connectHome()
 {
     HomeView& home = m_panel.homeContent();
+    home.onReadClipboard = [this] { readClipboard(); };
     home.onReplay = [this](const QString& text) { m_reading.read(text); };
     home.onCopy = [](const QString& text) { platform::Clipboard::general().setText(text); };
     home.onClearHistory = [](HistoryKind kind) { HistoryStore::of(kind).clear(); };
@@ -154,6 +155,17 @@ void PanelWiring::showHome()
     m_panel.showOnActiveSpace(true, true);
 }
 
+// Under Wayland this program gets the clipboard only while it has the keyboard.
+void PanelWiring::readClipboard()
+{
+    if (!m_state->accessibilityProblem || m_panel.isActiveWindow())
+        return m_reading.readClipboard();
+    constexpr double kUntilItIsThere = 0.5;
+    m_panel.hide();     // only a window that appears is given the keyboard
+    showHome();
+    platform::onMainAfter(kUntilItIsThere, [this] { m_reading.readClipboard(); });
+}
+
 bool PanelWiring::showsHome() const
 {
     return m_panel.mode() == Mode::Home && m_panel.isActiveWindow();
@@ -190,7 +202,7 @@ void PanelWiring::refreshHome()
                             .dictation = supervisor.dictation(),
                             .installProgress = supervisor.installProgress(),
                             .statusLine = supervisor.statusLine(),
-                            .setupProblem = supervisor.setupProblem(),
+                            .voices = supervisor.voices(),
                             .dictationWarm = supervisor.whisper().isWarm(),
                             .canChooseMicrophone = m_state->needsMicrophone && platform::microphone::canOpenSettings(),
                             .cannotSave = platform::savedFiles::isFailing(),

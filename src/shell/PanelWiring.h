@@ -23,6 +23,7 @@ public:
     // Brings the panel up: with the reading that runs, else with Home.
     void show();
     void showHome();
+    void readClipboard();
     void refreshHome();
     bool showsHome() const;     // in the active window: elsewhere another may cover it
 

@@ -259,20 +259,20 @@ void ReadingFlow::showStatus()
 {
     const bool isLate = m_silence == Reader::Silence::VoiceIsLate;
     const bool waiting = isReading() && (!m_heard || isLate) && !Supervisor::shared().reading().isFailed();
-    const std::optional<QString> engines = Supervisor::shared().statusLine();
-    if (waiting && !engines && isLate)
+    const std::optional<QString> engine = Supervisor::shared().reading().message();
+    if (waiting && !engine && isLate)
         m_panel.setBusy(L("Waiting for the voice…"));
     else
-        m_panel.setBusy(waiting ? engines : std::nullopt);
+        m_panel.setBusy(waiting ? engine : std::nullopt);
 
     if (m_silence == Reader::Silence::NoOutput)
         m_panel.setStatus(L("No sound output found. Nothing can be heard."));
     else if (m_note)
         m_panel.setStatus(m_note);
-    else if (engines && !waiting)
-        m_panel.setStatus(engines);
+    else if (engine && !waiting)
+        m_panel.setStatus(engine);
     else if (m_reader && m_reader->usingBuiltInVoice())
-        m_panel.setStatus(Supervisor::shared().setupProblem()
+        m_panel.setStatus(Supervisor::shared().voices().problem
                 ? L("System voice for now. The natural voice is not installed yet.")
                 : L("Apple voice for now. The natural voice is still downloading."));
     else

@@ -1,34 +1,33 @@
 #include "shell/WelcomeWiring.h"
 
 #include <QCoreApplication>
+#include <QSystemTrayIcon>
 
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
 #include "platform/sound/Microphone.h"
-#include "recognition/WhisperModel.h"
-#include "shell/EngineSetup.h"
 #include "windows/welcome/WelcomeWindow.h"
 
 namespace {
 
 // Voices and speech model come side by side: the setup is as far as the slower one.
-void addDownloads(WelcomeState& state)
+void addDownloads(WelcomeState& state, const ProgramState& program)
 {
-    const Supervisor& supervisor = Supervisor::shared();
-    state.installed = supervisor.isInstalled();
+    const DownloadState voices = Supervisor::shared().voices();
+    const DownloadState model = program.canDictate() ? program.dictationModel : DownloadState();
+    state.installed = voices.isThere() && model.isThere();
     state.voiceReady = TTSClient::isVoiceReady();
-    state.voicesProblem = supervisor.setupProblem();
-    state.dictationReady = WhisperModel::isInstalled();
-    state.dictationFraction = WhisperModel::downloadFraction();
-    state.modelProblem = WhisperModel::downloadFailure();
+    state.voicesProblem = voices.problem;
+    state.dictationReady = model.isThere();
+    if (model.isComing() && model.fraction > 0)
+        state.dictationFraction = model.fraction;
+    state.modelProblem = model.problem;
 
-    const std::optional<InstallProgress> progress = supervisor.installProgress();
-    const double voices = progress ? progress->fraction : EngineSetup::isComplete() ? 1 : 0;
-    const double model = state.dictationReady ? 1 : state.dictationFraction.value_or(0);
-    state.installFraction = std::min(voices, model);
-    if (progress && progress->etaSeconds && voices <= model)
+    state.installFraction = std::min(voices.fraction, model.fraction);
+    const std::optional<InstallProgress> progress = Supervisor::shared().installProgress();
+    if (progress && progress->etaSeconds && voices.fraction <= model.fraction)
         state.installETASeconds = *progress->etaSeconds;
 }
 
@@ -65,7 +64,6 @@ void WelcomeWiring::show()
             m_settings.follow(refresh),
             m_state.observe(refresh),
             platform::observe(kEngineStateChanged, refresh),
-            platform::observe(WhisperModel::kDownloadChanged, refresh),
             platform::observe(L10n::kLanguageChanged, refresh),
         };
     }
@@ -114,8 +112,9 @@ void WelcomeWiring::forget()
 WelcomeState WelcomeWiring::welcomeState() const
 {
     WelcomeState state;
-    addDownloads(state);
+    addDownloads(state, *m_state);
     addPermissions(state, *m_state);
+    state.hasTray = QSystemTrayIcon::isSystemTrayAvailable();
     state.startedEarly = m_settings->startedEarly;
     state.triedRead = m_settings->triedRead;
     state.triedDictation = m_settings->triedDictation;

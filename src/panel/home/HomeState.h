@@ -26,6 +26,7 @@ struct HomeState {
     bool dictationEnabled = true;     // for the owner; the view does not show it
     std::optional<QString> dictateNote;     // in place of the hint: why the action is off
     std::optional<QString> readNote;
+    bool readsClipboard = false;     // no shortcut can read: the action itself is a button
     std::vector<HistoryItem> recents;     // readings, newest first
     std::vector<HistoryItem> dictations;
     std::optional<QString> updateTitle;

@@ -31,10 +31,35 @@ QString tip(const QString& text)
     return Qt::convertFromPlainText(text.left(end) + "…");
 }
 
+// Lies over the tile, which it leaves to be seen.
+class TileButton : public QAbstractButton {
+public:
+    TileButton(const QString& name, QWidget* tile)
+        : QAbstractButton(tile)
+    {
+        setAccessibleName(name);
+        setCursor(Qt::PointingHandCursor);
+        setFocusPolicy(Qt::TabFocus);
+        setAttribute(Qt::WA_Hover);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        if (!underMouse() && !hasFocus())
+            return;
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(resolved(Paper::keyFill, this), kFocusRing));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), 7, 7);
+    }
+};
+
 }
 
 ActionTile::ActionTile(const Symbol& symbol, const QString& title, QWidget* parent)
     : PaperView(parent)
+    , m_button(new TileButton(title, this))
     , m_keyCap(new PaperView)
     , m_key(new YieldingLabel({}, monospaced(10.5, TextFont::Weight::Medium), Paper::keyInk))
     , m_note(new YieldingLabel({}, { .size = 10.5 }, Paper::body))
@@ -67,6 +92,21 @@ ActionTile::ActionTile(const Symbol& symbol, const QString& title, QWidget* pare
     layout->addWidget(m_keyCap, 0, Qt::AlignLeft);
     layout->addWidget(m_note, 0, Qt::AlignLeft);
     layout->addStretch();
+
+    m_button->raise();
+    m_button->hide();
+    connect(m_button, &QAbstractButton::clicked, this, [this] { tell(onPress); });
+}
+
+void ActionTile::setPressable(bool pressable)
+{
+    m_button->setVisible(pressable);
+    m_button->setAccessibleDescription(m_key->text());
+}
+
+void ActionTile::resizeEvent(QResizeEvent*)
+{
+    m_button->setGeometry(rect());
 }
 
 void ActionTile::setHint(const QString& key, const std::optional<QString>& note)

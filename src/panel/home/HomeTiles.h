@@ -13,14 +13,22 @@
 
 class QGraphicsOpacityEffect;
 
-// What the program can do, with the shortcut that does it, or a note why it cannot now.
+// What the program can do, with the shortcut that does it, or a note why it cannot now. Where no shortcut can do it, the
+// tile is a button.
 class ActionTile : public PaperView {
 public:
     ActionTile(const Symbol& symbol, const QString& title, QWidget* parent = nullptr);
 
+    std::function<void()> onPress;
+
     void setHint(const QString& key, const std::optional<QString>& note);
+    void setPressable(bool pressable);
+
+protected:
+    void resizeEvent(QResizeEvent*) override;
 
 private:
+    QAbstractButton* m_button;
     PaperView* m_keyCap;
     Label* m_key;
     Label* m_note;

@@ -57,6 +57,7 @@ void HomeView::build()
 
     connect(m_settings, &QPushButton::clicked, this, [this] { tell(onSettings); });
     new QShortcut(QKeySequence(Qt::CTRL | Qt::Key_Q), this, [this] { tell(onQuit); });     // a desktop may have no tray
+    m_readAloud->onPress = [this] { tell(onReadClipboard); };
     m_dictations->onChoose = [this](const QString& text) { tell(onCopy, text); };
     m_dictations->onClear = [this] { tell(onClearHistory, HistoryKind::Dictations); };
     m_readings->onChoose = [this](const QString& text) { tell(onReplay, text); };
@@ -165,6 +166,7 @@ void HomeView::apply(const HomeState& state)
     m_microphone->findChild<QPushButton*>()->setVisible(state.canChooseMicrophone);
     m_dictate->setHint(state.dictateHint, state.dictateNote);
     m_readAloud->setHint(state.readHint, state.readNote);
+    m_readAloud->setPressable(state.readsClipboard);
 
     m_dictations->setItems(state.dictations);
     m_readings->setItems(state.recents);

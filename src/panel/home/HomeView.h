@@ -21,6 +21,7 @@ public:
 
     explicit HomeView(QWidget* parent = nullptr);
 
+    std::function<void()> onReadClipboard;
     std::function<void(const QString& text)> onReplay;
     std::function<void(HistoryKind kind)> onClearHistory;     // the user has confirmed it
     std::function<void(const QString& text)> onCopy;

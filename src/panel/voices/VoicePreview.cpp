@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/Supervisor.h"
+#include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/Tell.h"
 #include "panel/voices/VoiceSample.h"
@@ -19,6 +21,12 @@ void VoicePreview::toggle(int row, const LanguagePref& language)
     stop();
     if (wasPlaying)
         return;
+    if (language.provider != Provider::Apple && !TTSClient::isVoiceReady()) {
+        const DownloadState voices = Supervisor::shared().voices();
+        return tell(onNote,
+            voices.isComing() ? L("Setting up %d%%", voices.percent())
+                              : voices.problem.value_or(L("Could not play a sample.")));
+    }
     m_row = row;
     tell(onNote, language.provider == Provider::Apple ? QString() : L("Loading a sample…"));
     tell(onChange);

@@ -22,7 +22,8 @@ void StatusWiring::start()
         return menuItems();
     });
     m_observations = { m_state.follow([this] { refresh(); }),
-        platform::observe(L10n::kLanguageChanged, [this] { refresh(); }) };
+        platform::observe(L10n::kLanguageChanged, [this] { refresh(); }),
+        m_settings.follow([this] { IssueReportWindow::showInTaskBar(m_settings->showInDock); }, &Prefs::showInDock) };
 }
 
 void StatusWiring::refresh()
@@ -42,10 +43,8 @@ std::optional<QString> StatusWiring::toolTip() const
 
 QString StatusWiring::dictationWords() const
 {
-    if (m_state->modelDownload)
-        return L("Getting dictation ready… %d%%", *m_state->modelDownload);
-    if (!WhisperModel::isInstalled())
-        return L("Dictation not installed");
+    if (const DownloadState& model = m_state->dictationModel; !model.isThere())
+        return model.isComing() ? L("Getting dictation ready… %d%%", model.percent()) : L("Dictation not installed");
     if (const std::optional<QString> message = Supervisor::shared().dictation().message())
         return *message;
     if (m_state->needsMicrophone)
@@ -65,8 +64,9 @@ std::vector<MenuItem> StatusWiring::menuItems()
         Supervisor::shared().reading().message().value_or(TTSClient::isUp() ? L("Reading warm") : L("Reading idle"));
     const auto rows = StatusMenu::statusRows({ dictationWords(), reading },
         !m_state->accessibilityProblem && m_state->voiceKeyWorks, m_settings->dictationEnabled, *m_settings);
-    MenuItem dictation = MenuItem::label(rows.dictation);
-    dictation.hidden = !m_settings->dictationEnabled;
+    // Its key is named only once it does something.
+    MenuItem dictation = MenuItem::label(m_state->dictationModel.isThere() ? rows.dictation : dictationWords());
+    dictation.hidden = !m_settings->dictationEnabled || !m_state->canDictate();
     return {
         accessibility,
         separator,

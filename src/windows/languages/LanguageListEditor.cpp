@@ -148,7 +148,7 @@ void LanguageListEditor::refreshCapabilities(std::function<void()> done)
         tell(done);
         const VoiceCatalog& catalogue = VoiceCatalog::shared();
         if (!VoiceCatalog::shouldRefresh(catalogue.hasEngineVoices(), catalogue.listIsCached())
-            || !Supervisor::shared().isInstalled())
+            || !Supervisor::shared().voices().isThere())
             return;
         platform::inBackground([] {
             if (Supervisor::shared().prepareReading())

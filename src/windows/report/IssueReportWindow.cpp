@@ -22,6 +22,7 @@ using namespace IssueReport;
 namespace {
 
 IssueReportWindow* shared = nullptr;
+bool isInTaskBar = true;
 
 // A test home keeps the button, so that its failure can be seen.
 bool offersSending()
@@ -47,6 +48,13 @@ QPushButton* IssueReportWindow::settingsButton()
     return button;
 }
 
+void IssueReportWindow::showInTaskBar(bool shown)
+{
+    isInTaskBar = shown;
+    if (shared)
+        shared->setInTaskBar(shown);
+}
+
 // A form that is shown keeps its texts.
 void IssueReportWindow::relocalize()
 {
@@ -62,7 +70,7 @@ IssueReportWindow::IssueReportWindow()
     , m_includesLog(new QCheckBox(L("Include recent log")))
     , m_spinner(new Spinner)
     , m_status(new WrappingLabel({}, { .size = 12 }, SystemColor::kSecondaryLabel))
-    , m_email(new BarButton(L("Email Instead…")))
+    , m_email(new BarButton(offersSending() ? L("Email Instead…") : L("Email…")))
     , m_copy(new BarButton(L("Copy to Clipboard")))
     , m_send(new BarButton(L("Send Report")))
 {
@@ -89,6 +97,7 @@ IssueReportWindow::IssueReportWindow()
 
     setWindowTitle(L("Report an Issue"));
     setTitleShown(false);
+    setInTaskBar(isInTaskBar);
     setContentView(build());
     setMinimumSize(560, 520);
     center({ 560, 640 + kTitleBand });

@@ -20,6 +20,7 @@ class IssueReportWindow final : public AppWindow {
 public:
     static void open();
     static QPushButton* settingsButton();     // that opens it; the caller's
+    static void showInTaskBar(bool shown);     // also the one that is opened later
 
 private:
     IssueReportWindow();

@@ -49,10 +49,11 @@ std::vector<VoiceModel> voiceModelsOnDisk()
 
 ModelState dictationModel()
 {
-    if (WhisperModel::isInstalled())
+    const DownloadState model = WhisperModel::state();
+    if (model.isThere())
         return ModelInstalled { QFileInfo(WhisperModel::path()).size() };
-    if (const auto fraction = WhisperModel::downloadFraction())
-        return ModelDownloading { *fraction };
+    if (model.isComing())
+        return ModelDownloading { model.fraction };
     return ModelMissing {};
 }
 

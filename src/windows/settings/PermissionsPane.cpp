@@ -24,8 +24,18 @@ void show(Label& label, const Status& status)
     label.setInk(status.isProblem ? SystemColor::kRed : SystemColor::kSecondaryLabel);
 }
 
+Status missing(const DownloadState& download)
+{
+    return { L("Not installed"), download.problem.value_or(L("Not installed — run first-time setup")), true };
+}
+
 Status readingEngine()
 {
+    const DownloadState voices = Supervisor::shared().voices();
+    if (voices.isComing())
+        return { L("Setting up %d%%", voices.percent()) };
+    if (!TTSClient::isVoiceReady())
+        return missing(voices);
     if (TTSClient::isUp())
         return { L("Ready"), L("Running (warm)") };
     return { L("Idle"), L("Idle — starts on first use") };
@@ -33,15 +43,14 @@ Status readingEngine()
 
 Status dictationModel()
 {
-    if (WhisperModel::isInstalled()) {
-        return Supervisor::shared().whisper().isWarm()
-            ? Status { L("Ready"), L("Loaded (warm)") }
-            : Status { L("Idle"), L("Installed — loads on your first dictation") };
-    }
-    if (WhisperModel::isDownloading())
-        return { L("Getting dictation ready… %d%%", WhisperModel::downloadPercent()) };
-    return { L("Not installed"), WhisperModel::downloadFailure().value_or(L("Not installed — run first-time setup")),
-        true };
+    const DownloadState model = WhisperModel::state();
+    if (model.isComing())
+        return { L("Getting dictation ready… %d%%", model.percent()) };
+    if (!model.isThere())
+        return missing(model);
+    return Supervisor::shared().whisper().isWarm()
+        ? Status { L("Ready"), L("Loaded (warm)") }
+        : Status { L("Idle"), L("Installed — loads on your first dictation") };
 }
 
 }

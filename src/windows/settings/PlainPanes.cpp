@@ -8,6 +8,7 @@
 #include "foundation/Speeds.h"
 #include "panel/controls/Form.h"
 #include "panel/controls/SegmentedControl.h"
+#include "recognition/WhisperModel.h"
 #include "windows/languages/LanguageListEditor.h"
 #include "windows/settings/HighlightPicker.h"
 
@@ -51,6 +52,19 @@ QWidget* liveTypingRow(PrefsForm& form)
     return Form::row(off, L("Requires macOS 26."));
 }
 
+// Why nothing appears while the user speaks; hidden once the small model is there.
+Label* liveTypingNote(PrefsForm& form)
+{
+    Label* note = Form::note({});
+    form.follow([note](const Prefs& prefs) {
+        const DownloadState model = WhisperModel::state(WhisperModel::Size::Small);
+        note->setText(model.isComing() ? L("Getting dictation ready… %d%%", model.percent())
+                                       : model.problem.value_or(L("Not installed")));
+        note->setVisible(prefs.liveTyping && !model.isThere());
+    });
+    return note;
+}
+
 QWidget* dictationText(PrefsForm& form)
 {
     return Form::group(L("Text"),
@@ -60,7 +74,8 @@ QWidget* dictationText(PrefsForm& form)
             Form::row(form.toggle(L("Keep transcript on clipboard"), &Prefs::keepTranscriptOnClipboard,
                 L("Keep transcript on clipboard after insertion"))),
             liveTypingRow(form),
-        });
+        },
+        liveTypingNote(form));
 }
 
 QWidget* dictationFeedback(PrefsForm& form)

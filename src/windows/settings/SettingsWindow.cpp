@@ -94,6 +94,12 @@ void SettingsWindow::refresh(const Prefs& prefs)
     refreshStatus();
 }
 
+void SettingsWindow::refreshStatus()
+{
+    m_permissions.refresh();
+    m_form.show(m_form.prefs());     // live typing tells of its model
+}
+
 void SettingsWindow::follow(const Prefs& prefs)
 {
     m_form.show(prefs);

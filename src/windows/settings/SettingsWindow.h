@@ -35,7 +35,7 @@ public:
 
     // One part of it, for when that has changed.
     void follow(const Prefs& prefs);
-    void refreshStatus() { m_permissions.refresh(); }
+    void refreshStatus();
     void syncLoginState() { m_general.syncLoginState(); }
     void setShortcutNote(const std::optional<QString>& note);
 

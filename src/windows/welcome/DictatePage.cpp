@@ -57,6 +57,7 @@ public:
     {
         const std::optional<double>& fraction = state.dictationFraction;
         m_spinner->setTurning(!state.modelProblem);
+        m_bar->setVisible(fraction.has_value());     // the wheel alone turns until it is known
         m_bar->setValue(WelcomeViews::percent(fraction.value_or(0)));
         m_label->setText(state.modelProblem ? *state.modelProblem
                 : !fraction                 ? L("Getting dictation ready…")

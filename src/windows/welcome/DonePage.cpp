@@ -72,6 +72,7 @@ QWidget* shortcutCard(Keycap* key, const QString& verb, const QString& detail)
 DonePage::DonePage()
     : m_voiceKey(new Keycap)
     , m_readShortcut(new Keycap)
+    , m_tray(new QWidget)
     , m_problem(new ProblemNote)
 {
     addHeading(L("That's the whole app."), L("Two shortcuts, in any app. That is all there is to learn."), 20);
@@ -82,11 +83,11 @@ DonePage::DonePage()
     add(cards, 18);
     add(m_problem);
 
-    QBoxLayout* tray = WelcomeViews::column(3);
+    QBoxLayout* tray = WelcomeViews::column(3, m_tray);
     tray->addWidget(new Label(L("Always in your menu bar"), { .weight = TextFont::Weight::Semibold }));
     tray->addWidget(new IconSentence(
         L("Look for %@ at the top right of the screen. Shortcuts and the Dock icon can be changed in Settings.")));
-    add(tray);
+    add(m_tray);
     m_column->addStretch(1);
 }
 
@@ -95,4 +96,5 @@ void DonePage::apply(const WelcomeState& state)
     m_voiceKey->setText(state.voiceKey.displayLabel());
     m_readShortcut->setText(state.readShortcut.displayLabel());
     m_problem->setText(ReadPage::obstacle(state));
+    m_tray->setVisible(state.hasTray);
 }

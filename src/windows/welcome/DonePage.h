@@ -15,5 +15,6 @@ public:
 private:
     Keycap* m_voiceKey;
     Keycap* m_readShortcut;
+    QWidget* m_tray;
     ProblemNote* m_problem;
 };

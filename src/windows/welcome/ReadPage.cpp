@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include <QPainter>
+#include <QTextCursor>
 #include <QTextEdit>
 
 #include "foundation/Tell.h"
@@ -88,6 +89,7 @@ QWidget* ReadPage::sampleView(const QString& sample)
 {
     constexpr QMargins kInsets(16, 14, 16, 14);
     constexpr int kLeastHeight = 108;
+    constexpr int kLineHeight = 20;
 
     auto* text = new QTextEdit;
     text->setReadOnly(true);
@@ -99,6 +101,12 @@ QWidget* ReadPage::sampleView(const QString& sample)
     text->setFont(Fonts::system(16));
     text->setPlainText(sample);
     text->document()->setDocumentMargin(0);
+    // The fonts of other scripts have higher lines, for which the page has no room.
+    QTextBlockFormat lines;
+    lines.setLineHeight(kLineHeight, QTextBlockFormat::FixedHeight);
+    QTextCursor all(text->document());
+    all.select(QTextCursor::Document);
+    all.mergeBlockFormat(lines);
     text->document()->setTextWidth(kWidth - kIndent - kInsets.left() - kInsets.right());
     connect(text, &QTextEdit::copyAvailable, this, [this](bool isSelected) {
         if (isSelected)
@@ -124,7 +132,7 @@ std::optional<QString> ReadPage::obstacle(const WelcomeState& state)
 {
     if (!state.axProblem)
         return std::nullopt;
-    return *state.axProblem + '\n' + L("To hear a text, copy it and choose Read Clipboard from Quorvane's icon.");
+    return *state.axProblem + '\n' + L("To hear a text, copy it and click Read aloud in Quorvane's window.");
 }
 
 void ReadPage::apply(const WelcomeState& state)

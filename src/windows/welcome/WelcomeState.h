@@ -26,6 +26,7 @@ struct WelcomeState {
     std::optional<QString> axProblem;     // why it cannot be had
     std::optional<QString> micProblem;
     bool hasSoundSettings = false;
+    bool hasTray = true;
 
     bool triedRead = false;
     bool triedDictation = false;
