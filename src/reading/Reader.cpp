@@ -14,6 +14,7 @@ namespace {
 
 constexpr double kTicksPerSecond = 60;
 constexpr double kLongWait = 2;     // seconds
+constexpr double kSample = 0.001;     // at least: a seek may land on the one before its word
 
 std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, const QString& voice)
 {
@@ -26,6 +27,15 @@ std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, 
 auto firstWordAfter(const std::vector<Word>& words, qsizetype offset)
 {
     return std::ranges::find_if(words, [offset](const Word& word) { return offset < word.range.end(); });
+}
+
+// When that word is said in the sentence's audio, as far as there is any; none when it lies behind that.
+std::optional<double> timeOfWord(const Sentence& sentence, qsizetype offset)
+{
+    if (sentence.words.empty())
+        return offset < sentence.range().end() - sentence.rest ? std::optional(0.0) : std::nullopt;
+    const auto word = firstWordAfter(sentence.words, offset);
+    return word == sentence.words.end() ? std::nullopt : std::optional(word->start);
 }
 
 void log(const Reader::Hold& hold, bool isBuiltInVoice)
@@ -47,6 +57,7 @@ Reader::Reader(std::vector<Sentence> sentences, const QString& voice, double spe
     const std::optional<bool> asked = builtInVoice ? builtInVoice : builtInVoiceOverride;
     m_voicing.builtInVoices = asked ? *asked : m_voicing.needsEngine() && !TTSClient::isVoiceReady();
     m_rendering.onRendered = [this](const Shortfalls& shortfalls) { rendered(shortfalls); };
+    m_rendering.lasts = [this](double audio) { return lasts(audio); };
     log(decideHold(), usingBuiltInVoice());
 }
 
@@ -164,12 +175,18 @@ void Reader::start(qsizetype offset)
 
 void Reader::startIfDue()
 {
-    if (!isLive() || m_player)
+    if (!isLive())
         return;
+    const Sentence& sentence = m_sentences[m_current];
+    if (m_player) {
+        if (m_player->duration() < sentence.duration)
+            m_player->extend(*sentence.audioPath);
+        return;
+    }
     if (!m_held && (m_isPlaying || m_startsWhenRendered || m_current == 0))
         startCurrent();
-    else if (m_pendingSeek && m_sentences[m_current].audioPath)
-        seek(m_pendingSeek->offset);     // shows where a paused reading will go on
+    else if (awaited() && awaited()->offset && isCurrentReady())
+        seek(*awaited()->offset);     // shows where a paused reading will go on
 }
 
 // Plays the first sentence from the current one on that can be heard, or waits for it to be rendered.
@@ -179,17 +196,20 @@ void Reader::startCurrent()
         const Sentence& sentence = m_sentences[m_current];
         if (sentence.failed)
             continue;
-        if (!sentence.audioPath) {
+        if (!isCurrentReady()) {
             m_startsWhenRendered = true;
             if (!m_rendering.isAt(m_current))
                 generate(m_current);
             return watchWaiting();
         }
-        const auto time = takeStartTime(sentence);
+        const std::optional<double> time = startTime();
+        const bool goesOn = awaited() && !awaited()->offset;
+        m_awaited.reset();
         if (!time || !load(sentence, *time))
             continue;
         if (play()) {
-            tell(onSentence, sentence.range());
+            if (!goesOn)
+                tell(onSentence, sentence.range());
             return tell(onState, true);
         }
         // The output took its time to fail: what waits on the main thread has its turn before the next sentence.
@@ -204,14 +224,34 @@ void Reader::startCurrent()
     reachedEnd();
 }
 
-// Where a sentence begins to play: at the word of a seek that waited for it, which may lie behind its last one.
-std::optional<double> Reader::takeStartTime(const Sentence& sentence)
+const Reader::Place* Reader::awaited() const
 {
-    if (!m_pendingSeek || m_pendingSeek->sentence != m_current)
+    return m_awaited && m_awaited->sentence == m_current ? &*m_awaited : nullptr;
+}
+
+// Where the current sentence begins to play: none when what it waits for lies behind its audio.
+std::optional<double> Reader::startTime() const
+{
+    const Place* place = awaited();
+    if (!place)
         return 0;
-    const auto word = firstWordAfter(sentence.words, m_pendingSeek->offset);
-    m_pendingSeek.reset();
-    return word == sentence.words.end() ? std::nullopt : std::optional(word->start);
+    const Sentence& sentence = m_sentences[m_current];
+    if (place->offset)
+        return timeOfWord(sentence, *place->offset);
+    return place->time < sentence.duration ? std::optional(place->time) : std::nullopt;
+}
+
+bool Reader::isCurrentReady() const
+{
+    const Sentence& sentence = m_sentences[m_current];
+    return sentence.audioPath && (sentence.rest == 0 || startTime());
+}
+
+// How long the listener hears that much audio, counted from where the current sentence begins.
+double Reader::lasts(double audio) const
+{
+    const double heard = m_player ? m_player->currentTime() : awaited() ? awaited()->time : 0;
+    return std::max(0.0, audio - heard) / m_speed;
 }
 
 bool Reader::load(const Sentence& sentence, double time)
@@ -248,7 +288,7 @@ void Reader::tick()
         return;
     if (const std::optional<bool> isAudible = m_player->isAudible())
         setSilence(*isAudible ? Silence::None : Silence::NoOutput);
-    const double time = m_player->currentTime();
+    const double time = m_player->currentTime() + kSample;
     const std::vector<Word>& words = m_sentences[m_current].words;
     const auto word = std::ranges::lower_bound(words, time, {}, &Word::end);
     if (word == words.end() || word->start > time)
@@ -316,39 +356,38 @@ bool Reader::seek(qsizetype offset)
     size_t index = firstEndingAfter(offset);
     if (index == m_sentences.size())
         return false;
-    const auto& words = m_sentences[index].words;
-    const auto word = firstWordAfter(words, offset);
-    double time = word == words.end() ? 0 : word->start;
+    std::optional<double> time = timeOfWord(m_sentences[index], offset);
     // Behind the last word of a sentence the next one begins.
-    if (word == words.end() && !words.empty()) {
+    if (!time && m_sentences[index].rest == 0) {
         if (++index == m_sentences.size())
             return false;
-        time = m_sentences[index].words.empty() ? 0 : m_sentences[index].words.front().start;
+        time = timeOfWord(m_sentences[index], offset);
     }
     jump(index, time, offset);
     return true;
 }
 
-void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
+// Without a time it goes to a part of the sentence that is still to be rendered.
+void Reader::jump(size_t index, std::optional<double> time, std::optional<qsizetype> offset)
 {
     m_stopped = false;
     const bool goesOn = m_isPlaying || m_startsWhenRendered;
     stopPlayback();
     m_current = index;
     m_startsWhenRendered = goesOn;
-    m_pendingSeek.reset();
+    m_awaited.reset();
     m_startFloor = 0;     // text that comes later must not move it on to where it began
     if (index < m_firstInThisVoice)
         m_rendering.drop(index, std::exchange(m_firstInThisVoice, index));
 
     const Sentence& sentence = m_sentences[index];
-    if (sentence.audioPath && load(sentence, time)) {
+    if (time && sentence.audioPath && load(sentence, *time)) {
         tell(onSentence, sentence.range());
         if (goesOn && play())
             return tell(onState, true);
         m_startsWhenRendered = false;     // also when the output did not answer: it stands paused
         const auto word = std::ranges::find_if(
-            sentence.words, [time](double start) { return start >= time; }, &Word::start);
+            sentence.words, [time](double start) { return start >= *time; }, &Word::start);
         return tell(onWord, word == sentence.words.end() ? std::nullopt : std::optional(word->range));
     }
 
@@ -359,18 +398,23 @@ void Reader::jump(size_t index, double time, std::optional<qsizetype> offset)
         return;
     }
     if (offset)
-        m_pendingSeek = { index, *offset };
+        m_awaited = { index, offset };
     else if (!goesOn)
         tell(onSentence, sentence.range());     // a paused reading shows where it will go on
-    m_rendering.drop(index, index + 1);     // its file is gone
+    if (time)
+        m_rendering.drop(index, index + 1);     // its file is gone
     generate(index);
 }
 
 void Reader::playerFinished()
 {
     m_ticker.reset();
-    m_player.reset();
-    ++m_current;
+    const double heard = std::exchange(m_player, nullptr)->duration();
+    const Sentence& sentence = m_sentences[m_current];
+    if (sentence.rest > 0 || heard < sentence.duration)
+        m_awaited = { m_current, std::nullopt, heard };
+    else
+        ++m_current;
     m_startsWhenRendered = true;
     startCurrent();
 }
@@ -410,6 +454,8 @@ void Reader::stopPlayback()
 {
     m_ticker.reset();
     m_player.reset();
+    if (m_awaited && !m_awaited->offset)
+        m_awaited.reset();     // the sentence begins again
     m_isPlaying = false;
     watchWaiting();
     tell(onState, false);

@@ -83,9 +83,11 @@ public:
     std::optional<size_t> testGeneratedFrom;
 
 private:
-    struct Seek {
+    // Where a sentence goes on once that is rendered: at a word of the text, or at a second of the sentence's audio.
+    struct Place {
         size_t sentence;
-        qsizetype offset;
+        std::optional<qsizetype> offset;
+        double time = 0;
     };
 
     struct Told {
@@ -104,11 +106,14 @@ private:
     // Playback
     void startIfDue();
     void startCurrent();
-    std::optional<double> takeStartTime(const Sentence& sentence);
+    const Place* awaited() const;
+    std::optional<double> startTime() const;
+    bool isCurrentReady() const;
+    double lasts(double audio) const;
     bool load(const Sentence& sentence, double time);
     bool play();
     void tick();
-    void jump(size_t index, double time, std::optional<qsizetype> offset);
+    void jump(size_t index, std::optional<double> time, std::optional<qsizetype> offset);
     void playerFinished();
     void reachedEnd();
     void stopPlayback();
@@ -126,11 +131,11 @@ private:
     std::unique_ptr<SpeechPlayer> m_player;     // of the current sentence
     std::unique_ptr<platform::RepeatingTimer> m_ticker;
     bool m_isPlaying = false;     // stays true from one sentence to the next
-    bool m_stopped = false;
-    bool m_startsWhenRendered = true;
-    bool m_held = false;
-    qsizetype m_startFloor = 0;
-    std::optional<Seek> m_pendingSeek;     // into a sentence that is not rendered yet
+    bool m_stopped = false;     // by `stop`: over, until it is started or resumed
+    bool m_startsWhenRendered = true;     // nothing plays, and the current sentence shall as soon as it can
+    bool m_held = false;     // by `pause`: also a first sentence does not start by itself then
+    qsizetype m_startFloor = 0;     // text that is appended and ends before it is passed over
+    std::optional<Place> m_awaited;     // what the current sentence waits for, if not for its beginning
 
     platform::Timer m_lateness;     // while it waits for the current sentence
     Silence m_silence = Silence::None;

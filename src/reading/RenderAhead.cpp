@@ -13,6 +13,8 @@ namespace {
 
 constexpr double kKeptAudio = 600;     // seconds on either side of the current sentence
 constexpr double kEnoughAhead = 300;     // with less, rendering goes on
+constexpr double kShortestPart = 32;     // letters: two seconds of speech
+constexpr double kReserve = 0.3;     // of the time that a part may take: a clause may be longer than planned
 
 // Also a sentence without sound counts a little, so that no text is looked through as a whole.
 double seconds(const Sentence& sentence)
@@ -30,7 +32,7 @@ void forgetAudio(Sentence& sentence)
 
 RenderedSentence prepareAndRender(const SentenceTask& task, bool checksEngine, const std::stop_token& stop)
 {
-    RenderedSentence result;
+    RenderedSentence result { task.sentence };
     if (checksEngine && !Supervisor::shared().prepareReading())
         result.shortfalls.engineMissing = true;
     else if (!stop.stop_requested())
@@ -61,58 +63,75 @@ void RenderAhead::renderFrom(size_t index)
     renderNext();
 }
 
-// What comes next gets a queue of its own: the old one may still wait for an engine that starts.
 void RenderAhead::cancel()
+{
+    abandon();
+    m_next.reset();
+}
+
+// What comes next gets a queue of its own: the old one may still wait for an engine that starts.
+void RenderAhead::abandon()
 {
     std::exchange(m_stop, {}).request_stop();
     m_queue.reset();
-    m_isRendering = false;
-    m_next.reset();
+    m_underWay.reset();
 }
 
 void RenderAhead::renderNext()
 {
-    if (m_isRendering || !m_next)
+    if (!m_next)
         return;
     m_next = std::max(*m_next, m_current);     // what a jump has passed over is not heard
     double ahead = 0;
     for (size_t index = m_current; index < *m_next; ++index)
         ahead += seconds(m_sentences[index]);
-    while (*m_next < m_sentences.size() && m_sentences[*m_next].audioPath)
+    while (*m_next < m_sentences.size() && m_sentences[*m_next].isDone())
         ahead += seconds(m_sentences[(*m_next)++]);
     if (*m_next >= m_sentences.size() || ahead >= kKeptAudio) {
         m_next.reset();
         return;
     }
 
-    m_isRendering = true;
+    if (m_underWay == m_next)
+        return;
+    if (m_underWay)
+        abandon();     // a jump has left it behind
+
+    m_underWay = m_next;
+    SentenceTask task(m_sentences, *m_next, m_voicing);
+    task.patience = lasts(ahead + task.sentence.duration);
+    task.letters = std::max(kShortestPart, task.patience * (1 - kReserve) / m_secondsPerLetter);
     const bool checksEngine = !std::exchange(m_engineChecked, true) && m_voicing.needsEngine();
     if (!m_queue)
         m_queue = std::make_unique<platform::SerialQueue>("quorvane.gen");
-    m_queue->async([this, index = *m_next, task = SentenceTask(m_sentences, *m_next, m_voicing), checksEngine,
-                       stop = m_stop.get_token()] {
-        platform::onMain([this, index, stop, result = prepareAndRender(task, checksEngine, stop)] {
+    m_queue->async([this, index = *m_next, task = std::move(task), checksEngine, stop = m_stop.get_token()] {
+        const std::optional<QString>& before = task.sentence.audioPath;
+        platform::onMain([this, index, before, stop, result = prepareAndRender(task, checksEngine, stop)] {
             if (!stop.stop_requested())
-                take(index, result);
-            else if (result.audioPath)
-                RunSynthesizer::removeWAV(*result.audioPath);
+                take(index, before, result);
+            else if (result.sentence.audioPath != before)
+                RunSynthesizer::removeWAV(*result.sentence.audioPath);
         });
     });
 }
 
-void RenderAhead::take(size_t index, const RenderedSentence& result)
+// `before` is the audio that the sentence had when its next part was begun.
+void RenderAhead::take(size_t index, const std::optional<QString>& before, const RenderedSentence& result)
 {
-    m_isRendering = false;
+    m_underWay.reset();
+    // One text that took no time, as when another voice stepped in, says little of the next.
+    if (result.secondsPerLetter)
+        m_secondsPerLetter = std::max(*result.secondsPerLetter, m_secondsPerLetter / 2);
     if (result.shortfalls.engineMissing) {
         m_next.reset();
     } else {
         Sentence& sentence = m_sentences[index];
-        sentence.audioPath = result.audioPath;
-        sentence.words = result.words;
-        sentence.duration = result.duration;
-        sentence.failed = !result.audioPath;
-        if (m_next == index)
-            ++*m_next;
+        const bool isWanted = sentence.audioPath == before;     // else it was dropped meanwhile
+        const std::optional<QString>& obsolete = isWanted ? before : result.sentence.audioPath;
+        if (obsolete && before != result.sentence.audioPath)
+            RunSynthesizer::removeWAV(*obsolete);
+        if (isWanted)
+            sentence = result.sentence;
         renderNext();
     }
     tell(onRendered, result.shortfalls);
@@ -123,7 +142,7 @@ std::optional<size_t> RenderAhead::firstMissing() const
     double ahead = 0;
     for (size_t index = m_current; index < m_sentences.size() && ahead < kEnoughAhead; ++index) {
         const Sentence& sentence = m_sentences[index];
-        if (!sentence.audioPath && !sentence.failed)
+        if (!sentence.isDone())
             return index;
         ahead += seconds(sentence);
     }

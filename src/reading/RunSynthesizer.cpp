@@ -32,19 +32,37 @@ QString hundredths(double number)
     return QString::number(number, 'f', 2);
 }
 
-// Times the words of a sound by listening to it.
-std::vector<TimedText> heardWords(
-    const QString& path, const LanguagePref& language, bool isFirstTry, const std::stop_token& stop)
+// Times the words of a sound by listening to it. None when that is late or stopped: a model that is being loaded, or
+// busy with a dictation, holds nobody up.
+std::optional<std::vector<TimedText>> heardWords(
+    const QString& path, const LanguagePref& language, bool isFirstTry, double patience, const std::stop_token& stop)
 {
-    auto heard = Supervisor::shared().whisper().align(path, ProviderRegistry::languagePart(language.code), stop);
+    if (patience <= 0)
+        return std::nullopt;
+    struct Answer {
+        platform::Signal given;
+        std::variant<std::vector<TimedText>, WhisperEngine::Failure> heard;
+    };
+    const auto answer = std::make_shared<Answer>();
+    std::stop_source listening;
+    platform::inBackground(
+        [answer, path, code = ProviderRegistry::languagePart(language.code), stop = listening.get_token()] {
+            answer->heard = Supervisor::shared().whisper().align(path, code, stop);
+            answer->given.raise();
+        });
+    const std::stop_callback cancel(stop, [&] { answer->given.raise(); });
+    const bool isInTime = answer->given.wait(patience);
+    listening.request_stop();
+    if (!isInTime || stop.stop_requested())
+        return std::nullopt;
     const bool isDropped = isFirstTry && kTestHome && qEnvironmentVariable("QUORVANE_TEST_EMPTY_FIRST_ALIGN") == "1";
-    auto* words = std::get_if<std::vector<TimedText>>(&heard);
+    auto* words = std::get_if<std::vector<TimedText>>(&answer->heard);
     return words && !isDropped ? std::move(*words) : std::vector<TimedText>();
 }
 
 // A voice of the speech engine. Supertonic now and then speaks what nobody understands: it is asked once more then.
 std::variant<AudioRun, Failure> engineRun(const QString& text, qsizetype offset, const LanguagePref& language,
-    bool needsWords, const std::stop_token& stop, bool isFirstTry = true)
+    double patience, const std::stop_token& stop, bool isFirstTry = true)
 {
     const Stopwatch rendering;
     const auto answer = TTSClient::synthesize(text, language.voice, stop);
@@ -56,16 +74,20 @@ std::variant<AudioRun, Failure> engineRun(const QString& text, qsizetype offset,
     if (!sound)
         return Failure { Failure::Kind::Refused, "the engine's sound cannot be read" };
     std::vector<Word> sent = Splitter::locate(speech->words, { text, offset });
-    if (!sent.empty() || !needsWords || !hasWords(text))
+    if (!sent.empty() || !hasWords(text))
         return AudioRun { std::move(*sound), std::move(sent) };
 
     const double renderSeconds = rendering.seconds();
     const bool wasWarm = Supervisor::shared().whisper().isWarm();
     const Stopwatch listening;
-    const std::vector<TimedText> heard = heardWords(speech->audioPath, language, isFirstTry, stop);
+    const auto heard = heardWords(speech->audioPath, language, isFirstTry, patience - renderSeconds, stop);
     if (stop.stop_requested())
         return Failure { Failure::Kind::Cancelled, {} };
-    auto [words, source] = kokoroWords({}, text, offset, sound->seconds(), [&] { return heard; });
+    if (!heard) {
+        Log::write("run: no time to listen for its words — they stay unlit");
+        return AudioRun { std::move(*sound), {} };
+    }
+    auto [words, source] = kokoroWords({}, text, offset, sound->seconds(), [&] { return *heard; });
     if (language.provider == Provider::Kokoro) {
         Log::write(QString("kokoro: no word times from the engine (%1) — %2 in %3s%4, %5 words, %6s of audio")
                        .arg(language.code, rawValue(source), hundredths(listening.seconds()),
@@ -74,10 +96,10 @@ std::variant<AudioRun, Failure> engineRun(const QString& text, qsizetype offset,
         return AudioRun { std::move(*sound), std::move(words) };
     }
     Log::write(QString("supertonic: synth %1s · align %2s · %3 words")
-                   .arg(hundredths(renderSeconds), hundredths(listening.seconds()), QString::number(heard.size())));
-    if (heard.empty() && isFirstTry) {
+                   .arg(hundredths(renderSeconds), hundredths(listening.seconds()), QString::number(heard->size())));
+    if (heard->empty() && isFirstTry) {
         Log::write("supertonic: alignment found no words — taking it again");
-        return engineRun(text, offset, language, needsWords, stop, false);
+        return engineRun(text, offset, language, patience - rendering.seconds(), stop, false);
     }
     if (source == WordSource::Block)
         Log::write("supertonic: alignment produced nothing — highlighting this run as one block");
@@ -167,11 +189,11 @@ QString rawValue(WordSource source)
 }
 
 std::variant<AudioRun, Failure> render(
-    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop)
+    const QString& text, qsizetype offset, const LanguagePref& language, double patience, const std::stop_token& stop)
 {
     if (language.provider == Provider::Apple)
         return appleRun(text, offset, language, stop);
-    auto run = engineRun(text, offset, language, needsWords, stop);
+    auto run = engineRun(text, offset, language, patience, stop);
     if (const auto* failure = std::get_if<Failure>(&run); failure && failure->kind != Failure::Kind::Cancelled)
         Log::write("run: engine voice " + language.voice + " failed — " + failure->reason);
     return run;
@@ -180,7 +202,8 @@ std::variant<AudioRun, Failure> render(
 std::optional<AudioRun> synthesize(
     const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop)
 {
-    auto run = render(text, offset, language, needsWords, stop);
+    constexpr double kAsLongAsItTakes = 1e6;     // seconds
+    auto run = render(text, offset, language, needsWords ? kAsLongAsItTakes : 0, stop);
     auto* audio = std::get_if<AudioRun>(&run);
     return audio ? std::optional(std::move(*audio)) : std::nullopt;
 }

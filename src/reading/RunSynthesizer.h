@@ -32,9 +32,10 @@ extern std::function<std::vector<VocabEntry>()> vocabulary;
 
 using Failure = TTSClient::Failure;
 
-// Blocks for as long as the voice takes, or until it is stopped: never on the main thread. A failure is logged.
+// Blocks for as long as the voice takes, or until it is stopped: never on the main thread. A failure is logged. After
+// `patience` (seconds) nobody listens any longer for words that came without times: the run has none then.
 [[nodiscard]] std::variant<AudioRun, Failure> render(
-    const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords, const std::stop_token& stop);
+    const QString& text, qsizetype offset, const LanguagePref& language, double patience, const std::stop_token& stop);
 
 // The same for who only asks whether there is sound.
 std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords,

@@ -25,9 +25,11 @@ struct Sentence {
     std::optional<QString> audioPath {};
     std::vector<Word> words {};
     double duration = 0;     // of the audio, in seconds
+    qsizetype rest = 0;     // so much text at its end is still to be rendered; the audio holds what stands before
     bool failed = false;     // rendering gave no audio
 
     TextRange range() const { return { offset, text.size() }; }
+    bool isDone() const { return failed || (audioPath && rest == 0); }
 
     // Back to unrendered.
     void reset() { *this = { text, offset }; }

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "foundation/Log.h"
+#include "foundation/Stopwatch.h"
 #include "reading/RunSynthesizer.h"
+#include "reading/Splitter.h"
 #include "reading/Stitcher.h"
 
 namespace {
@@ -16,8 +18,9 @@ constexpr qsizetype kFarthestNeighbour = 100;     // sentences
 class Speaker {
 public:
     Speaker(const SentenceTask& task, const std::stop_token& stop)
-        : m_task(task)
-        , m_text(task.texts[task.index])
+        : rest(task.sentence.rest > 0 ? task.sentence.rest : task.sentence.text.size())
+        , m_task(task)
+        , m_text(task.sentence.text)
         , m_stop(stop)
     {
     }
@@ -27,22 +30,43 @@ public:
         const Voicing& voicing = m_task.voicing;
         const std::vector<LanguageRun> runs =
             ReadingVoices::runs(m_task.index, m_task.texts, voicing.languages, voicing.held, voicing.readAs);
+        const qsizetype from = m_text.size() - rest;
+        const qsizetype to = partEnd(runs, from);
+        rest = m_text.size() - to;
         if (const auto whole = ReadingVoices::wholeSentenceVoice(m_text, runs, voicing.held)) {
-            if (!add({ 0, m_text.size() }, *whole))
+            if (!add({ from, to - from }, *whole))
                 return std::move(m_parts);
         }
         for (const LanguageRun& run : runs) {
             if (m_stop.stop_requested() || shortfalls.engineMissing)
                 break;
-            if (!run.text(m_text).trimmed().isEmpty())
-                addRun(run);
+            const LanguageRun spoken { run.range.intersection({ from, to - from }), run.code };
+            if (!spoken.text(m_text).trimmed().isEmpty())
+                addRun(spoken);
         }
         return std::move(m_parts);
     }
 
+    qsizetype rest;     // of the text, that is not spoken yet
     Shortfalls shortfalls;
+    std::optional<double> secondsPerLetter;
 
 private:
+    // The voices of the engine take their time. A system voice says in one go what it has to say.
+    qsizetype partEnd(const std::vector<LanguageRun>& runs, qsizetype from) const
+    {
+        const auto isSlow = [&voicing = m_task.voicing](const LanguageRun& run) {
+            const LanguagePref* declared = ReadingVoices::declared(voicing.languages, run.code);
+            return declared && !voicing.builtInVoices && declared->provider != Provider::Apple;
+        };
+        if (std::ranges::none_of(runs, isSlow))
+            return m_text.size();
+        const qsizetype end = Splitter::partEnd(m_text, from, m_task.letters);
+        const auto cut = std::ranges::find_if(
+            runs, [end](const LanguageRun& run) { return run.range.at < end && end < run.range.end(); });
+        return cut == runs.end() || isSlow(*cut) ? end : cut->range.end();
+    }
+
     void addRun(const LanguageRun& run)
     {
         const LanguagePref* declared = ReadingVoices::declared(m_task.voicing.languages, run.code);
@@ -63,12 +87,16 @@ private:
 
     std::optional<Failure> add(const TextRange& range, const LanguagePref& voice)
     {
-        auto spoken =
-            RunSynthesizer::render(m_text.mid(range.at, range.length), m_task.offset + range.at, voice, true, m_stop);
+        const QString text = m_text.mid(range.at, range.length);
+        const Stopwatch rendering;
+        const double patience = m_task.patience - m_sinceStart.seconds();
+        auto spoken = RunSynthesizer::render(text, m_task.sentence.offset + range.at, voice, patience, m_stop);
         if (const auto* failure = std::get_if<Failure>(&spoken)) {
             shortfalls.engineMissing = failure->kind == Failure::Kind::Unreachable;
             return *failure;
         }
+        if (voice.provider != Provider::Apple)
+            secondsPerLetter = rendering.seconds() / Splitter::letters(text);
         m_parts.push_back(std::get<AudioRun>(std::move(spoken)));
         return std::nullopt;
     }
@@ -76,8 +104,27 @@ private:
     const SentenceTask& m_task;
     const QString& m_text;
     const std::stop_token& m_stop;
+    const Stopwatch m_sinceStart;
     std::vector<AudioRun> m_parts;
 };
+
+// Puts the new sound behind what the sentence has. The player goes on from one to the other: its rate stays.
+bool add(std::vector<AudioRun> parts, Sentence& sentence)
+{
+    std::optional<int> rate = Stitcher::commonFormat(parts);
+    if (auto before = sentence.audioPath ? RunSynthesizer::readWAV(*sentence.audioPath) : std::nullopt) {
+        rate = before->sampleRate;
+        parts.insert(parts.begin(), { std::move(*before), sentence.words });
+    }
+    std::optional<AudioRun> joined = Stitcher::stitch(std::move(parts), *rate);
+    const std::optional<QString> path = joined ? RunSynthesizer::writeWAV(joined->sound) : std::nullopt;
+    if (!path)
+        return false;
+    sentence.audioPath = path;
+    sentence.words = std::move(joined->words);
+    sentence.duration = joined->sound.seconds();
+    return true;
+}
 
 }
 
@@ -88,8 +135,8 @@ bool Voicing::needsEngine() const
 }
 
 SentenceTask::SentenceTask(const std::vector<Sentence>& sentences, size_t number, Voicing given)
-    : texts { sentences[number].text }
-    , offset(sentences[number].offset)
+    : sentence(sentences[number])
+    , texts { sentence.text }
     , voicing(std::move(given))
 {
     // A word that could be of several languages is taken for the reading's main one: the first declared.
@@ -102,12 +149,12 @@ SentenceTask::SentenceTask(const std::vector<Sentence>& sentences, size_t number
         const auto found = std::find_if(from, farthest, hasLetters);
         return found == farthest ? nullptr : &*found;
     };
-    const auto sentence = sentences.begin() + qsizetype(number);
-    if (hasLetters(*sentence))
+    if (hasLetters(sentence))
         return;
-    if (const Sentence* later = nearest(sentence, sentences.end()))
+    const auto place = sentences.begin() + qsizetype(number);
+    if (const Sentence* later = nearest(place, sentences.end()))
         texts.push_back(later->text);
-    if (const Sentence* earlier = nearest(std::make_reverse_iterator(sentence), sentences.rend())) {
+    if (const Sentence* earlier = nearest(std::make_reverse_iterator(place), sentences.rend())) {
         texts.insert(texts.begin(), earlier->text);
         index = 1;
     }
@@ -117,20 +164,16 @@ RenderedSentence render(const SentenceTask& task, const std::stop_token& stop)
 {
     Speaker speaker(task, stop);
     std::vector<AudioRun> parts = speaker.speak();
-    RenderedSentence rendered;
-    rendered.shortfalls = speaker.shortfalls;
-    const std::optional<int> rate = Stitcher::commonFormat(parts);
-    if (!rate || stop.stop_requested() || rendered.shortfalls.engineMissing)
+    RenderedSentence rendered { task.sentence, speaker.shortfalls, speaker.secondsPerLetter };
+    if (stop.stop_requested() || rendered.shortfalls.engineMissing)
         return rendered;
 
-    std::optional<AudioRun> sentence = Stitcher::stitch(std::move(parts), *rate);
-    rendered.audioPath = sentence ? RunSynthesizer::writeWAV(sentence->sound) : std::nullopt;
-    if (!rendered.audioPath) {
+    Sentence& sentence = rendered.sentence;
+    sentence.rest = speaker.rest;
+    if (!parts.empty() && !add(std::move(parts), sentence)) {
         rendered.shortfalls.refusal = "its sound could not be saved";
         Log::write("reader: the sound of a sentence could not be saved");
-        return rendered;
     }
-    rendered.words = std::move(sentence->words);
-    rendered.duration = sentence->sound.seconds();
+    sentence.failed = !sentence.audioPath && sentence.rest == 0;
     return rendered;
 }

@@ -20,14 +20,16 @@ struct Voicing {
     bool needsEngine() const;
 };
 
-// All that it takes to render one sentence away from its reading.
+// All that it takes to render one sentence, or its next part, away from its reading.
 struct SentenceTask {
-    SentenceTask(const std::vector<Sentence>& sentences, size_t sentence, Voicing voicing);
+    SentenceTask(const std::vector<Sentence>& sentences, size_t number, Voicing voicing);
 
+    Sentence sentence;     // as far as it is rendered
     std::vector<QString> texts;     // the sentence, with the neighbours that may decide its language
     size_t index = 0;     // of the sentence among them
-    qsizetype offset = 0;
     Voicing voicing;
+    double letters = 0;     // that an engine voice may say in one part
+    double patience = 0;     // seconds until the listener waits for it
 };
 
 // Where a sentence is not spoken as the user asked.
@@ -39,11 +41,11 @@ struct Shortfalls {
 };
 
 struct RenderedSentence {
-    std::optional<QString> audioPath;     // none: nothing could be spoken
-    std::vector<Word> words;
-    double duration = 0;
-    Shortfalls shortfalls;
+    Sentence sentence;
+    Shortfalls shortfalls {};
+    std::optional<double> secondsPerLetter {};     // that an engine voice took
 };
 
-// Blocks for as long as the voices take, or until it is stopped: never on the main thread.
+// Adds the next part to what is rendered of the sentence. Blocks for as long as the voices take, or until it is stopped:
+// never on the main thread.
 RenderedSentence render(const SentenceTask& task, const std::stop_token& stop);

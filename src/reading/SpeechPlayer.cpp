@@ -45,6 +45,12 @@ public:
         return count;
     }
 
+    bool extend(std::shared_ptr<const platform::Sound> longer)
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_sound.extend(std::move(longer));
+    }
+
     double position(double heard)
     {
         const std::lock_guard lock(m_mutex);
@@ -69,6 +75,16 @@ SpeechPlayer::SpeechPlayer(platform::Sound sound)
     : m_sound(std::make_shared<const platform::Sound>(std::move(sound)))
     , m_controls(std::make_shared<Controls>())
 {
+}
+
+void SpeechPlayer::extend(const QString& path)
+{
+    std::optional<platform::Sound> read = platform::readSound(path);
+    if (!read)
+        return;
+    const auto longer = std::make_shared<const platform::Sound>(std::move(*read));
+    if (!m_output || m_passage->extend(longer))
+        m_sound = longer;
 }
 
 double SpeechPlayer::rate() const

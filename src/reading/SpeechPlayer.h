@@ -18,6 +18,10 @@ public:
 
     double duration() const { return m_sound->seconds(); }
 
+    // Takes a file that begins like the sound and is longer, and plays on without a gap. When the sound has just run out,
+    // nothing changes.
+    void extend(const QString& path);
+
     double rate() const;
     void setRate(double rate);     // also while it plays
 
@@ -47,7 +51,7 @@ private:
     void finished();
     void outputLost();
 
-    const std::shared_ptr<const platform::Sound> m_sound;
+    std::shared_ptr<const platform::Sound> m_sound;
     const std::shared_ptr<Controls> m_controls;
     std::shared_ptr<Passage> m_passage;
     std::unique_ptr<platform::AudioOutput> m_output;

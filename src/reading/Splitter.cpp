@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
+#include <tuple>
 
 #include <QSet>
 
 #include "platform/text/Unicode.h"
+#include "reading/CharScript.h"
 
 namespace {
 
@@ -119,6 +122,39 @@ bool isOfUnspacedScript(QChar unit)
         || platform::unicode::isKanaOrIdeograph(unit.unicode());
 }
 
+qsizetype beforeOpeningMarks(QStringView text, qsizetype word)
+{
+    while (word > 0 && kOpeningMarks.contains(text[word - 1]))
+        --word;
+    return word;
+}
+
+// Whether a voice may pause there. Within a sentence a full stop ends an abbreviation, which goes with the next word.
+bool partsWords(QStringView text, qsizetype cut)
+{
+    const QStringView before = text.first(cut);
+    if (!before.back().isSpace())
+        return isOfUnspacedScript(before.back()) || isOfUnspacedScript(text[cut]);
+    return !before.trimmed().endsWith(u'.');
+}
+
+// What a voice says before it pauses, the best last. A short word ("the", "of") leans on the next.
+enum class Cut { ShortWord, Word, Clause };
+
+Cut cut(QStringView text, qsizetype at)
+{
+    constexpr QStringView clauseMarks = u",;:)-\u2013\u2014\u2026\uFF0C\u3001\uFF1B\uFF1A";
+    constexpr qsizetype longestLeaning = 3;
+    qsizetype end = at;
+    for (; end > 0 && !text[end - 1].isLetterOrNumber(); --end)
+        if (clauseMarks.contains(text[end - 1]))
+            return Cut::Clause;
+    qsizetype start = end;
+    while (start > 0 && !text[start - 1].isSpace())
+        --start;
+    return end - start > longestLeaning ? Cut::Word : Cut::ShortWord;
+}
+
 // All that is written without a space around the found part of it, without the marks around that; none when that is
 // no token of its own.
 std::optional<TextRange> writtenToken(QStringView text, const TextRange& found, qsizetype cursor)
@@ -183,6 +219,37 @@ std::vector<Sentence> Splitter::sentences(const QString& text, const std::vector
 std::vector<Sentence> Splitter::sentences(const QString& text)
 {
     return sentences(text, ranges(text));
+}
+
+double Splitter::letters(const QString& text)
+{
+    double letters = 0;
+    for (const char32_t character : text.toUcs4())
+        letters += LanguageRouter::weight(LanguageRouter::script(character));
+    return letters;
+}
+
+qsizetype Splitter::partEnd(const QString& sentence, qsizetype start, double letters)
+{
+    constexpr double kShortest = 0.5;     // of the letters
+    constexpr double kLongest = 1.4;
+    const auto lettersUpTo = [&](qsizetype end) { return Splitter::letters(sentence.mid(start, end - start)); };
+    if (lettersUpTo(sentence.size()) <= letters * (1 + kShortest))
+        return sentence.size();
+
+    // Of the best places the last one that fits, or else the first one.
+    std::optional<std::tuple<Cut, double, qsizetype>> best;
+    for (const platform::unicode::Span& word : platform::unicode::words(sentence)) {
+        const qsizetype at = beforeOpeningMarks(sentence, word.at);
+        const double taken = at > start ? lettersUpTo(at) / letters : 0;
+        if (taken < kShortest || !partsWords(sentence, at))
+            continue;
+        if (!best || taken <= kLongest)
+            best = std::max(best, { { cut(sentence, at), taken <= 1 ? taken : -taken, at } });
+        if (taken > kLongest)
+            break;
+    }
+    return best ? std::get<qsizetype>(*best) : sentence.size();
 }
 
 std::vector<Word> Splitter::locate(const std::vector<TimedText>& words, const Sentence& sentence)

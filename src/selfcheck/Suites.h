@@ -27,6 +27,7 @@ void readerChanges();
 void readerControls();
 void readerStreams();
 void readerTroubles();
+void readerParts();
 void anyText();
 void settingsLayout();
 void settingsEdits();
@@ -114,6 +115,7 @@ inline constexpr Suite kInOrder[] = {
     { "readerControls", readerControls },
     { "readerStreams", readerStreams },
     { "readerTroubles", readerTroubles },
+    { "readerParts", readerParts },
     { "anyText", anyText },
     { "settingsLayout", settingsLayout },
     { "settingsEdits", settingsEdits },

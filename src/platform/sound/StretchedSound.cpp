@@ -29,6 +29,13 @@ size_t StretchedSound::read(std::span<float> samples, double speed)
     return size_t(given);
 }
 
+bool StretchedSound::extend(std::shared_ptr<const Sound> longer)
+{
+    if (!m_flushed)
+        m_sound = std::move(longer);
+    return !m_flushed;
+}
+
 // The stretcher works on two of the longest pitch periods at a time. Fed in steps of a millisecond, it begins each piece
 // as soon as it has that much: this tells where in the sound its output ends.
 void StretchedSound::feed(double speed)

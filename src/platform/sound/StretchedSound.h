@@ -18,6 +18,9 @@ public:
     // Writes the next samples and says how many; 0 at the end of the sound.
     size_t read(std::span<float> samples, double speed);
 
+    // Goes on with a sound that begins like this one and is longer; false once the end of this one was read.
+    bool extend(std::shared_ptr<const Sound> longer);
+
     // The second of the sound that is heard that many seconds after the first sample read.
     double position(double heard) const;
 
@@ -35,7 +38,7 @@ private:
         double source;
     };
 
-    const std::shared_ptr<const Sound> m_sound;
+    std::shared_ptr<const Sound> m_sound;
     const std::unique_ptr<sonicStreamStruct, Close> m_stream;
     size_t m_next;     // to be fed
     size_t m_given = 0;     // read by the caller

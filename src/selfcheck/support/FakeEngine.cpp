@@ -1,9 +1,15 @@
 #include "selfcheck/support/FakeEngine.h"
 
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLocalSocket>
 #include <QTcpSocket>
 
 #include "foundation/AppPaths.h"
+#include "platform/sound/Sound.h"
+#include "platform/system/Folders.h"
 #include "platform/tasks/MainLoop.h"
 
 FakeEngine::FakeEngine()
@@ -12,10 +18,17 @@ FakeEngine::FakeEngine()
         QLocalSocket* client = m_socket.nextPendingConnection();
         QObject::connect(client, &QLocalSocket::disconnected, client, &QObject::deleteLater);
         QObject::connect(client, &QLocalSocket::readyRead, client, [=, this] {
-            if (client->canReadLine() && speech.isEmpty()) {
+            if (!client->canReadLine())
+                return;
+            texts += QJsonDocument::fromJson(client->readLine())["text"].toString();
+            if (speech.isEmpty()) {
                 ++unanswered;
-                QObject::connect(client, &QLocalSocket::disconnected, client, [this] { --unanswered; });
-            } else if (client->canReadLine()) {
+                m_waiting += client;
+                QObject::connect(client, &QLocalSocket::disconnected, client, [=, this] {
+                    --unanswered;
+                    m_waiting.removeOne(client);
+                });
+            } else {
                 client->write(speech);
                 client->disconnectFromServer();
             }
@@ -29,6 +42,24 @@ FakeEngine::FakeEngine()
     m_socket.listen(kSocketPath);
     // An engine that has just ended may hold the port for a moment longer.
     platform::turnUntil([this] { return m_http.listen(QHostAddress::LocalHost, quint16(kEnginePort)); }, 5);
+}
+
+void FakeEngine::speak(double seconds)
+{
+    constexpr int kRate = 24000;
+    const QStringList spoken = texts.last().simplified().split(' ');
+    QJsonArray words;
+    for (qsizetype word = 0; word < spoken.size(); ++word)
+        words += QJsonObject { { "t", spoken[word] }, { "s", seconds * double(word) / double(spoken.size()) },
+            { "e", seconds * double(word + 1) / double(spoken.size()) } };
+    const QString path = platform::temporaryFolder() + "/fake-engine." + QString::number(texts.size());
+    platform::writeSound(path + ".wav", { kRate, std::vector<float>(size_t(seconds * kRate)) });
+    QFile file(path + ".json");
+    if (file.open(QIODevice::WriteOnly))
+        file.write(QJsonDocument(words).toJson());
+    const QJsonObject reply { { "status", "ok" }, { "audio_file", path + ".wav" }, { "words_file", path + ".json" } };
+    m_waiting.first()->write(QJsonDocument(reply).toJson(QJsonDocument::Compact) + '\n');
+    m_waiting.first()->disconnectFromServer();
 }
 
 void FakeEngine::serve(QTcpSocket& client)

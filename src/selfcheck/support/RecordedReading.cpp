@@ -32,7 +32,10 @@ RecordedReading::RecordedReading(const QString& text, const Prefs& prefs, const 
         if (word && (lit.empty() || lit.back() != *word))
             lit.push_back(*word);
     };
-    m_reader.onFinish = [this] { finished = true; };
+    m_reader.onFinish = [this] {
+        keepAudio();
+        finished = true;
+    };
     m_reader.onError = [this](const QString& message) { error = message; };
     m_reader.onNote = [this](const QString& message) { notes += message; };
 }
@@ -64,13 +67,19 @@ void RecordedReading::sentenceBegins(const TextRange& range)
     const auto sentence = std::ranges::find(sentences(), range.at, &Sentence::offset);
     if (sentence == sentences().end())
         return;
-    const auto index = size_t(sentence - sentences().begin());
-    played.push_back(index);
-    if (!sentence->audioPath)
+    keepAudio();
+    played.push_back(size_t(sentence - sentences().begin()));
+}
+
+// Of the last sentence, once all of it was played: it may have grown meanwhile.
+void RecordedReading::keepAudio()
+{
+    if (played.empty() || !sentences()[played.back()].audioPath)
         return;
+    const size_t index = played.back();
     const QString copy = m_folder.filePath(QString("%1-%2.wav").arg(index).arg(played.size()));
-    if (QFile::copy(*sentence->audioPath, copy))
-        recordings.push_back({ index, copy, sentence->words });
+    if (QFile::copy(*sentences()[index].audioPath, copy))
+        recordings.push_back({ index, copy, sentences()[index].words });
     else
         ++lostRecordings;
 }

@@ -40,6 +40,7 @@ public:
 
 private:
     void sentenceBegins(const TextRange& range);
+    void keepAudio();
 
     const bool m_wasMute;
     Reader m_reader;
