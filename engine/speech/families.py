@@ -16,6 +16,9 @@ from speech.voices import KOKORO_VOICES, SUPERTONIC_VOICES, Voice
 _PATIENCE = 60  # seconds, to load a model and say one piece
 _LONGEST_PIECE = 200  # in letters
 
+# Nothing stops Kokoro within a piece, and a listener who has jumped on or chosen another voice waits for its end.
+_LONG_CLAUSES = re.compile(r"(?s).{60,}?[,;:—]\s+(?=.{40})")
+
 _TITLES = "Mr Mrs Ms Dr Prof St Mt Jr Sr Sra Srta Dra Mme Mlle Sig Dott Hr Fr vs".split()
 _TITLE_STOP = re.compile("(?:%s)" % "|".join(rf"(?<=\b{title})" for title in _TITLES) + r"\.(?=\s+\w)")
 _INNER_STOP = re.compile(r"(?<=\b[A-Za-z])\.(?=\s+\w)|(?<=[^\W\d])\.(?=\s+[a-zß-öø-ÿ\d])")  # "J. Lee", "etc. and"
@@ -45,7 +48,8 @@ class Kokoro:
         """It would make a comma of the colon, and has an espeak-ng of its own to crash."""
         if voice.language.startswith("en"):
             text = text.replaced(_MONEY, _money_as_said).replaced(_FULL_HOUR, "")
-        return _mended(text).replaced(_COLON_IN_NUMBER, " ").broken_up().pieces(_LONGEST_PIECE, _weight)
+        for clauses in _mended(text).replaced(_COLON_IN_NUMBER, " ").broken_up().cut_behind(_LONG_CLAUSES):
+            yield from clauses.pieces(_LONGEST_PIECE, _weight)
 
     def generate(self, text: str, voice: Voice, speed: float) -> Sound:
         chinese = voice.language == "zh-CN"  # its characters go to a lexicon, what stands between them is English

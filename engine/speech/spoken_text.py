@@ -52,6 +52,13 @@ class SpokenText:
             begin = match.end()
         yield self[begin:]
 
+    def cut_behind(self, beginnings: re.Pattern[str]) -> Iterator["SpokenText"]:
+        begin = 0
+        for match in beginnings.finditer(self.text):
+            yield self[begin : match.end()]
+            begin = match.end()
+        yield self[begin:]
+
     def pieces(self, limit: int, weight: Callable[[str], int] = len) -> Iterator["SpokenText"]:
         """None is blank, and the characters of none weigh more than the limit. A space ends those that go on."""
         begin = 0
