@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kKeptAudio = 600;     // seconds on either side of the current sentence
 constexpr double kEnoughAhead = 300;     // with less, rendering goes on
-constexpr double kShortestPart = 32;     // letters: two seconds of speech
+constexpr double kShortestPart = 28;     // letters: two seconds of speech
 constexpr double kReserve = 0.3;     // of the time that a part may take: a clause may be longer than planned
 
 // Also a sentence without sound counts a little, so that no text is looked through as a whole.
@@ -28,6 +28,12 @@ void forgetAudio(Sentence& sentence)
     if (sentence.audioPath)
         RunSynthesizer::removeWAV(*sentence.audioPath);
     sentence.reset();
+}
+
+void deleteUnless(const std::optional<QString>& kept, const std::optional<QString>& audio)
+{
+    if (audio && audio != kept)
+        RunSynthesizer::removeWAV(*audio);
 }
 
 RenderedSentence prepareAndRender(const SentenceTask& task, bool checksEngine, const std::stop_token& stop)
@@ -109,8 +115,8 @@ void RenderAhead::renderNext()
         platform::onMain([this, index, before, stop, result = prepareAndRender(task, checksEngine, stop)] {
             if (!stop.stop_requested())
                 take(index, before, result);
-            else if (result.sentence.audioPath != before)
-                RunSynthesizer::removeWAV(*result.sentence.audioPath);
+            else
+                deleteUnless(before, result.sentence.audioPath);
         });
     });
 }
@@ -126,12 +132,12 @@ void RenderAhead::take(size_t index, const std::optional<QString>& before, const
         m_next.reset();
     } else {
         Sentence& sentence = m_sentences[index];
-        const bool isWanted = sentence.audioPath == before;     // else it was dropped meanwhile
-        const std::optional<QString>& obsolete = isWanted ? before : result.sentence.audioPath;
-        if (obsolete && before != result.sentence.audioPath)
-            RunSynthesizer::removeWAV(*obsolete);
-        if (isWanted)
+        if (sentence.audioPath == before) {
+            deleteUnless(result.sentence.audioPath, before);
             sentence = result.sentence;
+        } else {     // what it goes on from was dropped meanwhile
+            deleteUnless(before, result.sentence.audioPath);
+        }
         renderNext();
     }
     tell(onRendered, result.shortfalls);

@@ -231,7 +231,7 @@ double Splitter::letters(const QString& text)
 
 qsizetype Splitter::partEnd(const QString& sentence, qsizetype start, double letters)
 {
-    constexpr double kShortest = 0.5;     // of the letters
+    constexpr double kShortest = 0.6;     // of the letters
     constexpr double kLongest = 1.4;
     const auto lettersUpTo = [&](qsizetype end) { return Splitter::letters(sentence.mid(start, end - start)); };
     if (lettersUpTo(sentence.size()) <= letters * (1 + kShortest))

@@ -95,8 +95,9 @@ void playsAsItGrows(FakeEngine& engine)
     check("its first part plays while the next one is rendered",
         isAsked(engine, 2) && platform::turnUntil([&] { return !reading.lit.empty(); }, kPatience));
     engine.speak(0.5);
-    const auto hasGrown = [&] { return reading->player() && reading->player()->duration() == 2.5; };
-    check("the same player goes on with that", platform::turnUntil(hasGrown, kPatience));
+    const auto hasGrown = [&] { return !reading->player() || reading->player()->duration() == 2.5; };
+    check("which follows without a gap",
+        platform::turnUntil(hasGrown, kPatience) && reading->player() && reading->player()->currentTime() < 2);
     check("to the end of the sentence", finishes(engine, reading) && engine.texts.join("") == kText);
     const bool isInOrder = std::ranges::is_sorted(reading.lit, {}, &TextRange::at);
     check("which begins once, its words in order", reading.played == std::vector<size_t> { 0 } && isInOrder,
