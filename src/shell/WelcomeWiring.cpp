@@ -1,12 +1,12 @@
 #include "shell/WelcomeWiring.h"
 
 #include <QCoreApplication>
-#include <QSystemTrayIcon>
 
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
+#include "platform/desktop/Tray.h"
 #include "platform/sound/Microphone.h"
 #include "windows/welcome/WelcomeWindow.h"
 
@@ -114,7 +114,7 @@ WelcomeState WelcomeWiring::welcomeState() const
     WelcomeState state;
     addDownloads(state, *m_state);
     addPermissions(state, *m_state);
-    state.hasTray = QSystemTrayIcon::isSystemTrayAvailable();
+    state.hasTray = platform::hasTray();
     state.startedEarly = m_settings->startedEarly;
     state.triedRead = m_settings->triedRead;
     state.triedDictation = m_settings->triedDictation;
