@@ -1,10 +1,4 @@
-# The library "whisper": built by scripts/whisper, or on request the system's, which lacks our patch.
-
-option(QUORVANE_SYSTEM_WHISPER "Use the installed whisper.cpp, whose threads do not give way to other programs" OFF)
-if(QUORVANE_SYSTEM_WHISPER)
-    find_package(whisper REQUIRED CONFIG)
-    return()
-endif()
+# The library "whisper", built by scripts/whisper with our patches: dictation needs them.
 
 # The library is kept apart for each compiler and processor, so the script has to know which these are.
 string(JOIN " " whisperFlags -D_FORTIFY_SOURCE=2 ${guards})
@@ -17,8 +11,9 @@ execute_process(COMMAND ${whisperScript} folder
     OUTPUT_VARIABLE whisperFolder OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
 
 # The header stands for the folder of both, which lies in the user's cache and may be emptied at any time.
+file(GLOB whisperPatches ${PROJECT_SOURCE_DIR}/cmake/whisper-*.patch)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS
-    ${PROJECT_SOURCE_DIR}/scripts/whisper ${PROJECT_SOURCE_DIR}/cmake/whisper-give-way.patch ${whisperSources}/include/whisper.h)
+    ${PROJECT_SOURCE_DIR}/scripts/whisper ${whisperPatches} ${whisperSources}/include/whisper.h)
 
 set(whisperLibraries "")
 foreach(name whisper ggml ggml-cpu ggml-base)
@@ -31,4 +26,6 @@ add_custom_target(whisper-libraries ALL DEPENDS ${whisperLibraries})
 
 add_library(whisper INTERFACE)
 target_include_directories(whisper SYSTEM INTERFACE ${whisperSources}/include ${whisperSources}/ggml/include)
+get_filename_component(whisperBuild ${whisperFolder} NAME)
+target_compile_definitions(whisper INTERFACE WHISPER_BUILD="${whisperBuild}")
 target_link_libraries(whisper INTERFACE ${whisperLibraries} Threads::Threads ${CMAKE_DL_LIBS})

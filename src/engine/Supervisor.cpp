@@ -5,6 +5,7 @@
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/L10n.h"
+#include "platform/system/Load.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 #include "recognition/WhisperEngine.h"
@@ -136,6 +137,7 @@ bool Supervisor::prepareDictation()
 // What a take was told about the missing model stays true, and goes when the model is there.
 void Supervisor::downloadChanged()
 {
+    speedUpDictation();
     if (dictation().isFailed())
         change(
             m_dictation, WhisperModel::isInstalled() ? EngineState::idle() : EngineState::failed(whyThereIsNoModel()));
@@ -145,6 +147,16 @@ void Supervisor::prewarmDictation()
 {
     if (!m_whisper->isWarm() && WhisperModel::isInstalled())
         m_work.async([this] { prepareDictation(); });
+}
+
+void Supervisor::speedUpDictation()
+{
+    if (!WhisperModel::isInstalled() || std::exchange(m_isSpedUp, true))
+        return;
+    m_speedingUp.async([this] {
+        platform::giveWay();
+        m_whisper->speedUp();
+    });
 }
 
 void Supervisor::shutdown()

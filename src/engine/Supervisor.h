@@ -55,6 +55,10 @@ public:
     // Loads the dictation model in the background when it is needed and there.
     void prewarmDictation();
 
+    // Has the dictation engine make, in the background, what it gets faster by. After a download that happens by itself.
+    // Main thread only.
+    void speedUpDictation();
+
     // Frees the dictation models. The speech engine keeps running and ends by itself.
     void shutdown();
 
@@ -69,5 +73,7 @@ private:
     EngineState m_dictation;
     std::optional<InstallProgress> m_installProgress;
     platform::SerialQueue m_work;
+    platform::SerialQueue m_speedingUp { "com.quorvane.whisper.speedup" };
+    bool m_isSpedUp = false;     // or has been tried
     platform::Observation m_download;
 };

@@ -12,36 +12,28 @@ namespace {
 
 constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;     // the library refuses less than a second
 constexpr int kStepsPerSecond = 50;     // of the model's view of the sound
+constexpr int kMargin = 32;     // steps after the sound
+
+// Without remembered silence the model needs some of its own.
+constexpr int kOwnMargin = 64;
 constexpr int kSmallestWindow = 256;
 
-// The speech engine works at the same time with the other half. The library's threads wait for each other after every
-// step, so one more than there are free cores makes it slower, not faster.
-int halfOfTheCores()
+whisper_context* open(const QString& path, bool withFlashAttention)
 {
-    return std::clamp(QThread::idealThreadCount() / 2, 1, 8);
+    whisper_log_set([](ggml_log_level, const char*, void*) {}, nullptr);
+    whisper_context_params params = whisper_context_default_params();
+    params.flash_attn = withFlashAttention;
+    return whisper_init_from_file_with_params(QFile::encodeName(path).constData(), params);
 }
 
-whisper_full_params defaults(int threads, int window)
-{
-    whisper_full_params params = whisper_full_default_params(WHISPER_SAMPLING_GREEDY);
-    params.n_threads = threads;
-    params.audio_ctx = window;
-    params.no_context = true;
-    params.print_progress = false;
-    params.print_timestamps = false;
-    // The library would drop text by its own no-speech figure, which is left over from the call before.
-    params.no_speech_thold = INFINITY;
-    return params;
-}
-
-// Whether a phrase is said three times or more in a row, over eight tokens at least.
+// Whether a phrase is said twice in a row. The copy may begin and end differently.
 bool repeatsItself(const std::vector<whisper_token>& tokens)
 {
-    for (size_t phrase = 1; phrase * 3 <= tokens.size(); ++phrase) {
+    for (size_t phrase = 1; phrase < tokens.size(); ++phrase) {
         size_t repeated = 0;
         for (size_t at = phrase; at < tokens.size(); ++at) {
             repeated = tokens[at] == tokens[at - phrase] ? repeated + 1 : 0;
-            if (repeated >= std::max<size_t>(phrase * 2, 8))
+            if (repeated >= 4 && repeated + 2 >= phrase)
                 return true;
         }
     }
@@ -72,13 +64,26 @@ struct SpeechModel::SilenceWatch {
 
 std::unique_ptr<SpeechModel> SpeechModel::load(const QString& path, std::optional<int> threads)
 {
-    whisper_log_set([](ggml_log_level, const char*, void*) {}, nullptr);
-    whisper_context_params params = whisper_context_default_params();
-    // It reads past the end of a window shorter than the one before, so that earlier sound leaks into the text.
-    params.flash_attn = false;
-    whisper_context* context = whisper_init_from_file_with_params(QFile::encodeName(path).constData(), params);
+    // With flash attention it would read past the end of a short window.
+    whisper_context* const context = open(path, false);
     return context ? std::unique_ptr<SpeechModel>(new SpeechModel(context, threads.value_or(halfOfTheCores())))
                    : nullptr;
+}
+
+std::unique_ptr<SpeechModel> SpeechModel::loadWithSilence(const QString& path, const DerivedFile& silence)
+{
+    whisper_context* const context = open(path, true);
+    if (!context)
+        return nullptr;
+    std::unique_ptr<SpeechModel> model(new SpeechModel(context, halfOfTheCores()));
+    return model->m_silence.emplace().load(context, silence, model->m_threads) ? std::move(model) : nullptr;
+}
+
+// The speech engine works at the same time with the other half. The library's threads wait for each other after every
+// step, so one more than there are free cores makes it slower, not faster.
+int SpeechModel::halfOfTheCores()
+{
+    return std::clamp(QThread::idealThreadCount() / 2, 1, 8);
 }
 
 SpeechModel::SpeechModel(whisper_context* context, int threads)
@@ -111,8 +116,9 @@ std::optional<SpeechModel::Heard> SpeechModel::listen(std::span<const float> sam
 int SpeechModel::window(size_t samples) const
 {
     const double seconds = double(samples) / WHISPER_SAMPLE_RATE;
-    const double steps = std::ceil(seconds * kStepsPerSecond) + 64;
-    return int(std::min<double>(std::max<double>(steps, kSmallestWindow), fullWindow()));
+    const double sound = std::ceil(seconds * kStepsPerSecond);
+    const double steps = m_silence ? sound + kMargin : std::max<double>(sound + kOwnMargin, kSmallestWindow);
+    return int(std::min<double>(steps, fullWindow()));
 }
 
 int SpeechModel::fullWindow() const
@@ -127,14 +133,16 @@ std::optional<SpeechModel::Pass> SpeechModel::listenOnce(
     if (!isKnown && !setWindow(window))
         return std::nullopt;
 
-    whisper_full_params params = defaults(m_threads, window);
+    whisper_full_params params = parameters(window);
     params.language = isKnown ? request.language.constData() : "auto";
     params.initial_prompt = request.prompt.isEmpty() ? nullptr : request.prompt.constData();
     params.token_timestamps = request.wordByWord;
     params.max_len = request.wordByWord ? 1 : 0;
     params.split_on_word = request.wordByWord;
-    if (window < fullWindow())
-        params.temperature_inc = 0;     // a doubtful text is better heard again with the full window than guessed at
+    // A doubtful text is better heard again with the full window than guessed at. There two guesses have to do: with more
+    // the library may take minutes.
+    params.temperature_inc = window < fullWindow() ? 0 : 0.5F;
+    params.greedy.best_of = 1;
     params.abort_callback_user_data = const_cast<std::stop_token*>(&request.stop);
     params.abort_callback = [](void* stop) { return static_cast<const std::stop_token*>(stop)->stop_requested(); };
     SilenceWatch silence { this };
@@ -183,10 +191,26 @@ std::vector<float> SpeechModel::languages(std::span<const float> samples)
     return isDone ? probabilities : std::vector<float>();
 }
 
+// For hearing so much of the window next.
+whisper_full_params SpeechModel::parameters(int window)
+{
+    if (m_silence)
+        m_silence->makeWay(window);
+    whisper_full_params params = whisper_full_default_params(WHISPER_SAMPLING_GREEDY);
+    params.n_threads = m_threads;
+    params.audio_ctx = window;
+    params.no_context = true;
+    params.print_progress = false;
+    params.print_timestamps = false;
+    // The library would drop text by its own no-speech figure, which is left over from the call before.
+    params.no_speech_thold = INFINITY;
+    return params;
+}
+
 // Language detection uses the window of the last full call. One of a tenth of a second ends before it computes anything.
 bool SpeechModel::setWindow(int window)
 {
-    whisper_full_params params = defaults(m_threads, window);
+    whisper_full_params params = parameters(window);
     params.language = "en";
     params.duration_ms = 100;
     return whisper_full(m_context, params, nullptr, 0) == 0;

@@ -10,7 +10,10 @@
 #include <QByteArray>
 #include <QStringList>
 
+#include "recognition/RememberedSilence.h"
+
 struct whisper_context;
+struct whisper_full_params;
 
 // A loaded speech-recognition model: all that the program knows of the recognition library. One thread at a time.
 class SpeechModel {
@@ -37,8 +40,12 @@ public:
 
     // None when the file is no model. Without a number of threads it works with half of the cores.
     static std::unique_ptr<SpeechModel> load(const QString& path, std::optional<int> threads = {});
+
+    // The large model, which needs the silence after a take.
+    static std::unique_ptr<SpeechModel> loadWithSilence(const QString& path, const DerivedFile& silence);
     ~SpeechModel();
 
+    static int halfOfTheCores();
     void setThreads(int threads) { m_threads = threads; }
 
     // None when the library fails.
@@ -64,9 +71,11 @@ private:
     int window(size_t samples) const;
     int fullWindow() const;
     std::optional<Pass> listenOnce(std::span<const float> samples, const Request& request, int window);
+    whisper_full_params parameters(int window);
     bool setWindow(int window);
     float noSpeech();
 
     whisper_context* const m_context;
     int m_threads;
+    std::optional<RememberedSilence> m_silence;
 };

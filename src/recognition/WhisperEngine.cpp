@@ -8,12 +8,16 @@
 #include <mutex>
 
 #include <QFile>
+#include <QThread>
 
 #include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "platform/sound/Sound.h"
+#include "platform/system/Load.h"
 #include "platform/tasks/SerialQueue.h"
+#include "recognition/DerivedFile.h"
 #include "recognition/MixedSpeech.h"
+#include "recognition/ModelConversion.h"
 #include "recognition/SpeechModel.h"
 
 namespace {
@@ -25,6 +29,13 @@ constexpr size_t kShortestDetected = 12801;
 constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
 constexpr float kPlaced = 0.75F;     // the probability from which the small model's share is believed
 constexpr double kLateness = 0.13;     // the model hears a word this much after its start
+
+// A take is waited for, so it gets more than half of the cores, but never all: each step ends with the slowest thread.
+int mostOfTheCores()
+{
+    const int cores = QThread::idealThreadCount();
+    return std::clamp(cores - std::max(cores / 4, 1), 1, 12);
+}
 
 // The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
 size_t silenceToSkip(std::span<const float> samples)
@@ -48,6 +59,41 @@ std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double skippe
         words.push_back({ text, start, std::clamp(skipped + segment.end - kLateness, start, duration) });
     }
     return words;
+}
+
+DerivedFile fastWeights(const QString& model)
+{
+    return { model + ".fast", model };
+}
+
+// What the large model is loaded from, and what it makes of silence.
+std::pair<QString, DerivedFile> bestFiles(const QString& model)
+{
+    const DerivedFile fast = fastWeights(model);
+    const QString weights = fast.size() ? fast.path() : model;
+    return { weights, { model + ".silence", weights } };
+}
+
+std::unique_ptr<SpeechModel> loadLarge(const QString& path)
+{
+    const auto [weights, silence] = bestFiles(path);
+    return SpeechModel::loadWithSilence(weights, silence);
+}
+
+// Whether anything was made that was not there.
+bool makeFaster(const QString& path)
+{
+    bool isFaster = false;
+    if (const DerivedFile fast = fastWeights(path); !fast.size()) {
+        QFile model(path);
+        if (model.open(QIODevice::ReadOnly) && ModelConversion::isOfUse(model) && model.seek(0)) {
+            isFaster = fast.write([&](QIODevice& file) { return ModelConversion::convert(model, file); });
+            Log::write(isFaster ? "whisper: weights converted" : "whisper: the converted weights could not be kept");
+        }
+    }
+    if (const DerivedFile silence = bestFiles(path).second; !silence.size())
+        isFaster = (loadLarge(path) && silence.size()) || isFaster;
+    return isFaster;
 }
 
 WhisperEngine::Decode decoded(const SpeechModel::Heard& heard)
@@ -136,7 +182,7 @@ public:
         const QString path = WhisperModel::path(m_size);
         if (!QFile::exists(path))
             return Failure { Failure::Kind::ModelMissing, path };
-        model = SpeechModel::load(path, isSmall() ? std::optional(1) : std::nullopt);
+        model = isSmall() ? SpeechModel::load(path, 1) : loadLarge(path);
         isLoaded = model != nullptr;
         return isLoaded ? std::nullopt : std::optional(Failure { Failure::Kind::LoadFailed, path });
     }
@@ -148,6 +194,14 @@ public:
         model.reset();
         isLoaded = false;
         Log::write("whisper: model unloaded (idle)");
+    }
+
+    void reload()
+    {
+        if (!model)
+            return;
+        model.reset();
+        load();
     }
 
     std::variant<Decode, Failure> decode(std::span<const float> samples, const QString& language, const Prompt& prompt);
@@ -226,6 +280,12 @@ void WhisperEngine::unload()
     m_worker->run(Worker::For::Reading, [&] { m_worker->unload(); });
 }
 
+void WhisperEngine::speedUp()
+{
+    if (makeFaster(WhisperModel::path()))
+        m_worker->run(Worker::For::Reading, [this] { m_worker->reload(); });
+}
+
 std::optional<std::vector<float>> WhisperEngine::pcm16k(const QString& file)
 {
     std::optional<platform::Sound> sound = platform::readSound(file, kSampleRate);
@@ -250,6 +310,7 @@ std::variant<std::vector<TimedText>, Failure> WhisperEngine::align(
             return;
         }
         const std::span<const float> speech = std::span(*samples).subspan(silenceToSkip(*samples));
+        m_worker->model->setThreads(SpeechModel::halfOfTheCores());     // the speech engine speaks on with the others
         const std::optional<SpeechModel::Heard> heard =
             m_worker->model->listen(speech, { language.toUtf8(), {}, true, stop });
         if (heard)
@@ -282,6 +343,7 @@ std::variant<WhisperEngine::Decode, Failure> WhisperEngine::Worker::decode(
         prompt.context ? prompt.context(kPromptWindow - (sent.isEmpty() ? 0 : count(sent)), count) : std::nullopt;
     sent = (sent + (context ? *context : prompt.style.value_or(QString()))).trimmed();
 
+    model->setThreads(prompt.isAhead ? SpeechModel::halfOfTheCores() : mostOfTheCores());
     const std::optional<SpeechModel::Heard> heard = model->listen(samples, { language.toUtf8(), sent.toUtf8() });
     if (!heard)
         return Failure { Failure::Kind::DecodeFailed, {} };

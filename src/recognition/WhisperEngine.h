@@ -44,6 +44,7 @@ public:
         std::optional<QString> style;
         FitContext context;     // what it gives takes the place of the style
         bool countTokens = false;
+        bool isAhead = false;     // the user still speaks: others need the processor more
     };
 
     struct Decode {
@@ -75,6 +76,10 @@ public:
     bool isWarm() const;
     std::optional<Failure> warm();     // none: the model is loaded
     void unload();
+
+    // Makes what lets the large model hear faster, unless it is there. The first time that takes a minute or two, on the
+    // caller's thread; meanwhile, and where it cannot be kept, the model is slower but as right.
+    void speedUp();
 
     // None for a file that cannot be read.
     static std::optional<std::vector<float>> pcm16k(const QString& file);

@@ -79,6 +79,7 @@ void engineStates();
 void engineProcess();
 void engineServices();
 void speechRecognition();
+void modelFiles();
 void speechStream();
 void setupProgress();
 void markdownCodeBlocks();
@@ -167,6 +168,7 @@ inline constexpr Suite kInOrder[] = {
     { "engineProcess", engineProcess },
     { "engineServices", engineServices },
     { "speechRecognition", speechRecognition },
+    { "modelFiles", modelFiles },
     { "speechStream", speechStream },
     { "setupProgress", setupProgress },
     { "markdownCodeBlocks", markdownCodeBlocks },

@@ -1,5 +1,6 @@
 #include "shell/AppDelegate.h"
 
+#include "engine/Supervisor.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
@@ -63,6 +64,7 @@ void AppDelegate::launch(const StartArguments& arguments)
     m_connect.start();
     startUIDriver();
     WhisperModel::startDownload();
+    Supervisor::shared().speedUpDictation();
     m_terms.pass([this] { continueLaunching(); });
 }
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <QFile>
 #include <QThread>
 
@@ -11,4 +14,10 @@ int platform::idleCores()
     QFile load("/proc/loadavg");
     const int running = load.open(QFile::ReadOnly) ? load.readLine().split(' ').value(3).split('/').front().toInt() : 1;
     return std::max(1, QThread::idealThreadCount() - running + 1);
+}
+
+void platform::giveWay()
+{
+    constexpr int kLowest = 19;
+    setpriority(PRIO_PROCESS, id_t(gettid()), kLowest);     // on Linux of the thread alone
 }

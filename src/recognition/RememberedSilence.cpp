@@ -1,0 +1,82 @@
+#include "recognition/RememberedSilence.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <utility>
+
+#include <ggml.h>
+#include <whisper.h>
+
+// The library's header lacks what our patch adds to it.
+extern "C" void* whisper_window_memory(whisper_context* context, int block, size_t* size);
+
+namespace {
+
+struct Block {
+    std::span<char> memory;
+    size_t layers = 0;     // of keys, and as many of values
+};
+
+std::array<Block, 2> blocks(whisper_context* context)
+{
+    const auto block = [context](int number, int layers) {
+        size_t size = 0;
+        char* const begin = static_cast<char*>(whisper_window_memory(context, number, &size));
+        return Block { { begin, size }, size_t(2 * layers) };
+    };
+    return { block(0, whisper_model_n_audio_layer(context)), block(1, whisper_model_n_text_layer(context)) };
+}
+
+bool hearSilence(whisper_context* context, int threads)
+{
+    const std::vector<float> second(WHISPER_SAMPLE_RATE);
+    return whisper_pcm_to_mel(context, second.data(), int(second.size()), threads) == 0
+        && whisper_encode(context, 0, threads) == 0;
+}
+
+}
+
+bool RememberedSilence::load(whisper_context* context, const DerivedFile& file, int threads)
+{
+    m_context = context;
+    m_overwritten = whisper_n_audio_ctx(context);
+    const auto [encoder, decoder] = blocks(context);
+    const auto size = qint64(encoder.memory.size() + decoder.memory.size());
+    const auto map = [&] {
+        m_file.setFileName(file.path());
+        if (file.size() == size && m_file.open(QIODevice::ReadOnly))
+            m_silence = reinterpret_cast<const char*>(m_file.map(0, size));
+        return m_silence != nullptr;
+    };
+    if (map())
+        return true;
+    if (!hearSilence(context, threads))
+        return false;
+    const bool isKept = file.write([&](QIODevice& kept) {
+        return std::ranges::all_of(std::array { encoder, decoder }, [&](const Block& block) {
+            return kept.write(block.memory.data(), qint64(block.memory.size())) == qint64(block.memory.size());
+        });
+    });
+    if (isKept && map())
+        return true;
+    for (const Block& block : { encoder, decoder })
+        m_copy.insert(m_copy.end(), block.memory.begin(), block.memory.end());
+    m_silence = m_copy.data();
+    return true;
+}
+
+void RememberedSilence::makeWay(int steps)
+{
+    const int before = std::exchange(m_overwritten, steps);
+    if (steps >= before)
+        return;
+    const size_t step = size_t(whisper_model_n_audio_state(m_context)) * sizeof(ggml_fp16_t);
+    const char* silence = m_silence;
+    for (const Block& block : blocks(m_context)) {
+        const size_t layer = block.memory.size() / block.layers;
+        for (size_t at = 0; at < block.memory.size(); at += layer, silence += layer)
+            std::memcpy(&block.memory[at + size_t(steps) * step], silence + size_t(steps) * step,
+                size_t(before - steps) * step);
+    }
+}

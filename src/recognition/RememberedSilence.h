@@ -1,0 +1,30 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include <QFile>
+
+#include "recognition/DerivedFile.h"
+
+struct whisper_context;
+
+// The model knows speech only with the silence that fills up its window of 30 s, and computing that takes most of the
+// time. So what it makes of silence is computed once and kept: a take computes its own part of the window, and the model
+// attends to the whole.
+class RememberedSilence {
+public:
+    // The first time it takes as long as hearing 30 s of sound. Where the file cannot be kept, memory holds the silence.
+    // False when the library fails.
+    bool load(whisper_context* context, const DerivedFile& file, int threads);
+
+    // To be called before the model computes so many steps: behind them lies silence again.
+    void makeWay(int steps);
+
+private:
+    const char* m_silence = nullptr;
+    QFile m_file;
+    std::vector<char> m_copy;
+    whisper_context* m_context = nullptr;
+    int m_overwritten = 0;     // steps
+};
