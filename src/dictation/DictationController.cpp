@@ -139,6 +139,8 @@ void DictationController::commitTake()
     Supervisor::shared().prewarmDictation();
     if (const QStringList declared = m_take->prefs.dictationLanguages(); LanguageWatch::isOfUse(declared))
         m_watch.emplace(m_recorder, declared);
+    m_ahead.emplace(m_recorder, m_take->prefs, m_sticky,
+        [this] { return m_watch ? m_watch->evidence() : TakeLanguage::Evidence(); });
     readContext();
     beginLive();
     tell(onActive, true);
@@ -156,6 +158,8 @@ void DictationController::endTake()
     take->samples = std::make_shared<const std::vector<float>>(m_recorder.stop());
     if (m_watch)
         take->evidence = m_watch->evidence();
+    take->heard = m_ahead->heard();
+    m_ahead.reset();
     m_watch.reset();
     m_monitor.setTakeActive(false);
 
@@ -194,6 +198,7 @@ bool DictationController::dropTake()
 {
     m_recorder.stop();
     m_refusal.reset();
+    m_ahead.reset();
     m_watch.reset();
     if (const LiveTakes::Session session = m_live.release())
         takeLiveTextBack(session);

@@ -9,6 +9,7 @@
 #include "dictation/LanguageWatch.h"
 #include "dictation/TakeSettling.h"
 #include "dictation/VoiceKeyGestures.h"
+#include "dictation/WritingAhead.h"
 #include "dictation/live/LiveTakes.h"
 #include "platform/desktop/Clipboard.h"
 #include "platform/tasks/SerialQueue.h"
@@ -115,6 +116,7 @@ private:
     std::optional<QString> m_refusal;     // why the recorder did not start at this press
     std::shared_ptr<Take> m_take;     // that is recorded
     std::optional<LanguageWatch> m_watch;
+    std::optional<WritingAhead> m_ahead;
     LiveTakes m_live;
 
     Takes m_settling;     // the first one is on the queue

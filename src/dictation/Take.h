@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 
+#include "dictation/LongTake.h"
 #include "dictation/context/ContextCapture.h"
 #include "dictation/field/InsertionMemory.h"
 #include "dictation/field/SimulatedField.h"
@@ -60,6 +61,7 @@ struct Take {
     std::optional<Redo> redo = {};
     std::shared_ptr<LiveSession> live = {};
     std::optional<ContextPrompt::Pending> context = {};
+    std::shared_ptr<LongTake> heard = {};     // what of it was written down while it was spoken
     TakeTarget target = {};     // all but the window as it is when its turn comes
 
     // As they are then, too.

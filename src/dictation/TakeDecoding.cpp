@@ -32,26 +32,44 @@ WhisperEngine::Prompt prompt(const QString& language, const Prefs& prefs)
     return prompt;
 }
 
+std::variant<Decode, Failure> decode(
+    LongTake& heard, Samples samples, const QString& language, const WhisperEngine::Prompt& prompt, bool isEnded = true)
+{
+    const LongTake::Conditions conditions { language + prompt.vocabulary.join('\n'),
+        prompt.context ? "with context" : prompt.style.value_or(QString()) };
+    return heard.hear(samples, isEnded, conditions, [&](Samples stretch, const QString& before) {
+        WhisperEngine::Prompt sent = prompt;
+        sent.isAhead = !isEnded;
+        if (!before.isEmpty())
+            sent.context = std::bind_front(ContextPrompt::fit, before);
+        std::variant<Decode, Failure> result = whisper().decode(stretch, language, sent);
+        if (Decode* const decode = std::get_if<Decode>(&result); decode && !SpeechText::holdsWords(decode->text))
+            decode->text.clear();
+        return result;
+    });
+}
+
 // A text that only repeats the sample of the prompt is decoded again without it.
-std::variant<Decode, Failure> plainDecode(
-    Samples samples, const QString& language, const Prefs& prefs, const WhisperEngine::Prompt::FitContext& context = {})
+std::variant<Decode, Failure> plainDecode(LongTake& heard, Samples samples, const QString& language, const Prefs& prefs,
+    const WhisperEngine::Prompt::FitContext& context = {})
 {
     WhisperEngine::Prompt sent = prompt(language, prefs);
     sent.context = context;
-    const std::variant<Decode, Failure> result = whisper().decode(samples, language, sent);
-    const Decode* decode = std::get_if<Decode>(&result);
-    if (!decode || decode->context || !sent.style || !MixedSpeech::echoes(decode->text, *sent.style))
+    const std::variant<Decode, Failure> result = decode(heard, samples, language, sent);
+    const Decode* said = std::get_if<Decode>(&result);
+    if (!said || said->context || !sent.style || !MixedSpeech::echoes(said->text, *sent.style))
         return result;
     sent.style.reset();
-    return whisper().decode(samples, language, sent);
+    return decode(heard, samples, language, sent);
 }
 
 std::variant<TakeText, Failure> wholeText(Samples samples, const Plan& plan, const Prefs& prefs, bool quiet)
 {
     ContextPrompt::Outcome outcome =
         ContextPrompt::plan(plan.context.value_or(ContextPrompt::Capture()), plan.language);
+    const std::shared_ptr<LongTake> heard = plan.heard ? plan.heard : std::make_shared<LongTake>();
     const ContextPrompt::Recogniser recogniser {
-        .decode = [&](const auto& context) { return plainDecode(samples, plan.language, prefs, context); },
+        .decode = [&](const auto& context) { return plainDecode(*heard, samples, plan.language, prefs, context); },
         .clean = [&](const QString& text) { return SpeechText::clean(text, prefs, plan.language, quiet); },
         .hasStyle = MixedSpeech::style(prefs.dictationLanguages(), plan.language).has_value(),
     };
@@ -85,11 +103,12 @@ std::optional<Plan> undeclaredPlan(Samples samples, const TakeLanguage::Pass& pa
     const QString language = *pass->undeclared;
     WhisperEngine::Prompt sent = prompt(language, prefs);
     sent.style.reset();
-    const std::variant<Decode, Failure> result = whisper().decode(samples, language, sent);
-    const Decode* decode = std::get_if<Decode>(&result);
-    if (!decode || !LanguageSwitch::writtenIn(decode->text, language))
+    LongTake heard;
+    const std::variant<Decode, Failure> result = decode(heard, samples, language, sent);
+    const Decode* said = std::get_if<Decode>(&result);
+    if (!said || !LanguageSwitch::writtenIn(said->text, language))
         return std::nullopt;
-    return Plan { .language = language, .outside = decode->text };
+    return Plan { .language = language, .outside = said->text };
 }
 
 std::optional<Parts> spokenParts(Samples samples, const LanguageSwitch::Readings& readings)
@@ -120,12 +139,13 @@ bool holdsBothLanguages(const QString& text, const QString& language, const Part
 // The part's text; it may turn out to be of the other language. Empty when its decode cannot be trusted.
 QString partText(Samples take, Part& part, const QString& other, const Prefs& prefs, bool quiet)
 {
-    std::variant<Decode, Failure> result = plainDecode(part.of(take), part.language, prefs);
+    LongTake heard, heardAsOther;
+    std::variant<Decode, Failure> result = plainDecode(heard, part.of(take), part.language, prefs);
     Decode* decode = std::get_if<Decode>(&result);
     if (!decode)
         return {};
     if (part.language == "en" && LanguageSwitch::reachesLatinCheck(other)) {
-        const std::variant<Decode, Failure> second = plainDecode(part.of(take), other, prefs);
+        const std::variant<Decode, Failure> second = plainDecode(heardAsOther, part.of(take), other, prefs);
         const Decode* theirs = std::get_if<Decode>(&second);
         if (theirs && LanguageSwitch::englishPartIsOther(theirs->text, other, decode->avgLogprob, theirs->avgLogprob)) {
             *decode = *theirs;
@@ -174,6 +194,22 @@ Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QStrin
     if (const std::optional<Plan> undeclared = undeclaredPlan(samples, evidence.latest, prefs))
         return *undeclared;
     return { language, evidence.watched ? spokenParts(samples, evidence.readings) : std::nullopt };
+}
+
+std::optional<QString> sureLanguage(
+    const TakeLanguage::Evidence& evidence, const std::optional<QString>& sticky, const Prefs& prefs)
+{
+    const QStringList declared = prefs.dictationLanguages();
+    if (declared.size() < 2)
+        return declared.value(0, "en");
+    if (!evidence.latest || !evidence.latest->isConfident() || evidence.latest->undeclared)
+        return std::nullopt;
+    return TakeLanguage::chooseLanguage(evidence.latest, evidence.seenSamples, sticky, declared);
+}
+
+void hearAhead(LongTake& heard, Samples soFar, const QString& language, const Prefs& prefs)
+{
+    decode(heard, soFar, language, prompt(language, prefs), false);     // a failure shows at the end of the take
 }
 
 std::variant<TakeText, Failure> decodeTake(Samples samples, const Plan& plan, const Prefs& prefs, bool quiet)

@@ -2,6 +2,7 @@
 
 #include <variant>
 
+#include "dictation/LongTake.h"
 #include "dictation/context/ContextPrompt.h"
 #include "dictation/text/TakeLanguage.h"
 #include "foundation/Prefs.h"
@@ -17,10 +18,18 @@ struct Plan {
     std::optional<LanguageSwitch::Parts> parts = {};
     std::optional<QString> outside = {};     // the text that showed it to be in a language that is not declared
     std::optional<ContextPrompt::Capture> context = {};
+    std::shared_ptr<LongTake> heard = {};     // what of it was written down before its end
 };
 
 // `sticky` is the language of the take before.
 Plan plan(Samples samples, TakeLanguage::Evidence evidence, std::optional<QString> sticky, const Prefs& prefs);
+
+// The language that a take is so surely in that it can be written down while it is spoken.
+std::optional<QString> sureLanguage(
+    const TakeLanguage::Evidence& evidence, const std::optional<QString>& sticky, const Prefs& prefs);
+
+// Hears the next stretch of a take that goes on.
+void hearAhead(LongTake& heard, Samples soFar, const QString& language, const Prefs& prefs);
 
 struct TakeText {
     QString text;     // empty when nothing was recognised

@@ -78,6 +78,7 @@ std::optional<QString> decode(const Take& take, Settled& settled)
                              : TakeDecoding::plan(*take.samples, take.evidence, take.sticky, take.prefs);
     if (take.context)
         settled.plan.context = take.context->wait();
+    settled.plan.heard = take.heard;
     settled.whisperStart = TakeClock::now();
     const auto decoded = TakeDecoding::decodeTake(*take.samples, settled.plan, take.prefs);
     if (const auto* failure = std::get_if<WhisperEngine::Failure>(&decoded))
@@ -125,8 +126,9 @@ void recordContext(const Take& take, const Settled& settled)
     if (!settled.decoded.context)
         return;
     record(*settled.decoded.context, settled.decoded.text,
-        [samples = take.samples, prefs = take.prefs, language = settled.plan.language] {
-            const auto plain = TakeDecoding::decodeTake(*samples, { language }, prefs, true);
+        [samples = take.samples, prefs = take.prefs, language = settled.plan.language, heard = take.heard] {
+            const auto plain =
+                TakeDecoding::decodeTake(*samples, { .language = language, .heard = heard }, prefs, true);
             return std::holds_alternative<TakeDecoding::TakeText>(plain) ? std::get<TakeDecoding::TakeText>(plain).text
                                                                          : QString();
         });

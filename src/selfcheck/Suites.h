@@ -66,6 +66,7 @@ void contextPrompting();
 void takeSpacingReview();
 void haloWorking();
 void dictationClipboard();
+void longTakes();
 void tripleTap();
 void vocabularyAdd();
 void vocabularyCommitsOnEndEditing();
@@ -157,6 +158,7 @@ inline constexpr Suite kInOrder[] = {
     { "dictationClipboard", dictationClipboard },
     { "vocabularyAdd", vocabularyAdd },
     { "vocabularyCommitsOnEndEditing", vocabularyCommitsOnEndEditing },
+    { "longTakes", longTakes },
     { "tripleTap", tripleTap },
     { "enginePid", enginePid },
     { "connectTestsA", connectTestsA },

@@ -54,7 +54,7 @@ Text decodeGuarded(Outcome& outcome, const Recogniser& recogniser)
     }
 
     outcome.replacedStyle = recogniser.hasStyle;
-    if (isEcho(decode.text, *outcome.sent, decode.noSpeechProb))
+    if (isEcho(decode.text, *outcome.sent, decode.noSpeechProb, decode.avgLogprob))
         outcome.skip = Skip::EchoGuard;
     else if (inForeignScript(decode.text, outcome.language))
         outcome.skip = Skip::ForeignScript;

@@ -10,7 +10,8 @@ namespace ContextPrompt {
 
 namespace {
 
-constexpr float kNoSpeechThreshold = 0.6F;
+constexpr float kNoSpeechThreshold = 0.6F;     // the large model never reaches it
+constexpr float kNoise = -1;     // it is less sure of what it hears in noise
 constexpr double kSoundsLikeFloor = 0.65;
 constexpr double kOpeningSoundsLikeFloor = 0.9;
 constexpr int kLeastCopied = 2;     // letters
@@ -74,10 +75,10 @@ bool inForeignScript(const QString& text, const QString& language)
     return isDecided(language) && !LanguageRouter::canRead(language, text);
 }
 
-bool isEcho(const QString& text, const QString& context, float noSpeechProb)
+bool isEcho(const QString& text, const QString& context, float noSpeechProb, float avgLogprob)
 {
     const QStringList said = letters(text);
-    return noSpeechProb >= kNoSpeechThreshold
+    return noSpeechProb >= kNoSpeechThreshold || avgLogprob < kNoise
         || (said.size() >= 4 && copiedRun(said, letters(context)) >= 0.8 * double(said.size()));
 }
 

@@ -35,7 +35,7 @@ bool languageMatches(const QString& text, const QString& language);
 bool inForeignScript(const QString& text, const QString& language);
 
 // Whether the text is its context over again, or was heard in silence.
-bool isEcho(const QString& text, const QString& context, float noSpeechProb);
+bool isEcho(const QString& text, const QString& context, float noSpeechProb, float avgLogprob = 0);
 
 bool mayCopy(const QString& text, const QString& context);
 

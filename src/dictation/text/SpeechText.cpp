@@ -55,6 +55,12 @@ bool isOnlyAnnotations(const QString& text)
     return annotations.contains(text);
 }
 
+std::optional<Regex::Match> firstLetterOrDigit(const QString& text)
+{
+    static const Regex letterOrDigit(R"([\p{L}\p{N}])");
+    return letterOrDigit.first(text);
+}
+
 // "iPhone" and "3rd" stay as they are.
 QString withCapital(const QString& text, qsizetype start, const QString& language)
 {
@@ -64,6 +70,11 @@ QString withCapital(const QString& text, qsizetype start, const QString& languag
     return text.left(start) + platform::unicode::capitalized(text.mid(start), language);
 }
 
+}
+
+bool SpeechText::holdsWords(const QString& text)
+{
+    return firstLetterOrDigit(text) && !isOnlyAnnotations(text);
 }
 
 QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString& language, bool quiet)
@@ -76,8 +87,7 @@ QString SpeechText::clean(const QString& text, const Prefs& prefs, const QString
             Log::write(QString("dictation: dropped a sound annotation (%1 chars)").arg(result.size()));
         return {};
     }
-    static const Regex letterOrDigit(R"([\p{L}\p{N}])");
-    const std::optional<Regex::Match> start = letterOrDigit.first(result);
+    const std::optional<Regex::Match> start = firstLetterOrDigit(result);
     if (!start)
         return {};
 

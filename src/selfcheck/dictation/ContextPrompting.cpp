@@ -126,6 +126,7 @@ void gateAndFit()
 void echoes()
 {
     check("context echo: a silent take", isEcho("아리마", kKorean, 0.8F));
+    check("context echo: noise", isEcho("아리마", kKorean, 0, -1.2F) && !isEcho("아리마", kKorean, 0, -0.8F));
     check("context echo: the take is the context's words", isEcho("아리마 온천 이틀.", kKorean, 0.1F));
     check("context echo: case and punctuation do not hide it", isEcho("one day in kobe", kEnglish, 0.1F));
     check("context echo: a real take is not", !isEcho("아리마 료칸 리스트 보내 줘", kKorean, 0.1F));
