@@ -28,6 +28,8 @@ struct Loan {
     QPointer<Clipboard> clipboard;
     ClipboardContent afterwards;
     int64_t changeCount = 0;     // that of the pasted text
+
+    bool isUntouched() const { return clipboard && clipboard->changeCount() == changeCount; }
 };
 std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
 
@@ -35,7 +37,7 @@ std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
 ClipboardContent usersContent(const Clipboard& clipboard)
 {
     const std::shared_ptr<Loan> last = loans[&clipboard].lock();
-    return last && last->changeCount == clipboard.changeCount() ? last->afterwards : clipboard.content(kBorrowed);
+    return last && last->isUntouched() ? last->afterwards : clipboard.content(kBorrowed);
 }
 
 // A text on its way to the program that is to fetch it. A busy one comes late, and would paste what the user had copied
@@ -63,9 +65,12 @@ public:
         platform::onMainAfter(kLongestLoan, [self = shared_from_this()] {
             if (self->m_isFetched)
                 return;
-            Log::write("paste: the program has not fetched the text — left in clipboard");
-            self->m_loans.clear();
-            tell(self->m_place.onUnfetched);
+            // Some clipboard managers take every text over at once, and the program then fetches it from them.
+            const bool isThere = std::exchange(self->m_loans, {}).front()->isUntouched();
+            Log::write(isThere ? "paste: the program has not fetched the text — left in clipboard"
+                               : "paste: another program has written to the clipboard before the text was fetched");
+            if (isThere)
+                tell(self->m_place.onUnfetched);
         });
     }
 
@@ -80,7 +85,7 @@ private:
     void giveBack()
     {
         for (const std::shared_ptr<Loan>& loan : std::exchange(m_loans, {}))
-            if (loan->clipboard && loan->clipboard->changeCount() == loan->changeCount)
+            if (loan->isUntouched())
                 loan->clipboard->setContent(loan->afterwards);
     }
 
