@@ -145,9 +145,12 @@ void pastesGiveTheClipboardBack()
 {
     const Editor editor({}, true);
     const platform::ClipboardContent before = Clipboard::general().content(kPatient);
-    Paster::paste("one, ", true);
+    const auto paste = [](const QString& text) {
+        Paster::paste(text, true, Clipboard::general(), false, { .window = platform::typingWindow() });
+    };
+    paste("one, ");
     platform::turnFor(0.1);
-    Paster::paste("two", true);
+    paste("two");
     platform::turnFor(0.7);
     UnitTests::check("two pastes arrive", Program::title() == "one, two", [] { return Program::title(); });
     UnitTests::check("an accessible editor tells that nothing is selected", !capture("nothing selected"));
