@@ -131,9 +131,9 @@ private:
     std::unique_ptr<SpeechPlayer> m_player;     // of the current sentence
     std::unique_ptr<platform::RepeatingTimer> m_ticker;
     bool m_isPlaying = false;     // stays true from one sentence to the next
-    bool m_stopped = false;     // by `stop`: over, until it is started or resumed
+    bool m_stopped = false;     // by `stop`: over, until it is started, resumed or moved
     bool m_startsWhenRendered = true;     // nothing plays, and the current sentence shall as soon as it can
-    bool m_held = false;     // by `pause`: also a first sentence does not start by itself then
+    bool m_held = false;     // by `pause`: nothing starts by itself then, not even the first sentence
     qsizetype m_startFloor = 0;     // text that is appended and ends before it is passed over
     std::optional<Place> m_awaited;     // what the current sentence waits for, if not for its beginning
 
