@@ -2,7 +2,6 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
-#include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
 
@@ -10,16 +9,6 @@ namespace {
 
 // Bytes at the end of the file. The recognition library takes so few for the end of a model.
 constexpr qint64 kMark = 8;
-
-// What a program left that was ended while it wrote.
-void removeRemains(const QFileInfo& file)
-{
-    constexpr qint64 kAbandoned = 600;     // seconds without a change
-    const QDateTime now = QDateTime::currentDateTime();
-    for (const QFileInfo& part : file.dir().entryInfoList({ file.fileName() + ".??????" }, QDir::Files))
-        if (part.lastModified().secsTo(now) > kAbandoned)
-            QFile::remove(part.filePath());
-}
 
 }
 
@@ -40,7 +29,6 @@ std::optional<qint64> DerivedFile::size() const
 
 bool DerivedFile::write(const std::function<bool(QIODevice& file)>& content) const
 {
-    removeRemains(QFileInfo(m_path));
     QSaveFile file(m_path);
     return file.open(QIODevice::WriteOnly) && content(file) && file.write(mark(file.pos())) == kMark && file.commit();
 }

@@ -28,13 +28,14 @@ constexpr size_t kShortestAligned = 1601;
 constexpr size_t kShortestDetected = 12801;
 constexpr size_t kDetected = 30 * WhisperEngine::kSampleRate;
 constexpr float kPlaced = 0.75F;     // the probability from which the small model's share is believed
-constexpr double kLateness = 0.13;     // the model hears a word this much after its start
 
-// A take is waited for, so it gets more than half of the cores, but never all: each step ends with the slowest thread.
-int mostOfTheCores()
+// A take is waited for, so it gets more than half of the cores, but never all, and fewer beside other programs: each of
+// thousands of steps ends with the slowest thread. While the user still speaks, others need the processor more.
+int threadsForTake(bool isAhead)
 {
     const int cores = QThread::idealThreadCount();
-    return std::clamp(cores - std::max(cores / 4, 1), 1, 12);
+    const int most = isAhead ? SpeechModel::halfOfTheCores() : std::clamp(cores - std::max(cores / 4, 1), 1, 12);
+    return std::min(most, std::max(platform::idleCores(), 2));
 }
 
 // The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
@@ -55,8 +56,8 @@ std::vector<TimedText> timedWords(const SpeechModel::Heard& heard, double skippe
         const QString text = QString::fromUtf8(segment.text).trimmed();
         if (text.isEmpty())
             continue;
-        const double start = std::clamp(skipped + segment.start - kLateness, 0.0, duration);
-        words.push_back({ text, start, std::clamp(skipped + segment.end - kLateness, start, duration) });
+        const double start = std::clamp(skipped + segment.start, 0.0, duration);
+        words.push_back({ text, start, std::clamp(skipped + segment.end, start, duration) });
     }
     return words;
 }
@@ -343,7 +344,7 @@ std::variant<WhisperEngine::Decode, Failure> WhisperEngine::Worker::decode(
         prompt.context ? prompt.context(kPromptWindow - (sent.isEmpty() ? 0 : count(sent)), count) : std::nullopt;
     sent = (sent + (context ? *context : prompt.style.value_or(QString()))).trimmed();
 
-    model->setThreads(prompt.isAhead ? SpeechModel::halfOfTheCores() : mostOfTheCores());
+    model->setThreads(threadsForTake(prompt.isAhead));
     const std::optional<SpeechModel::Heard> heard = model->listen(samples, { language.toUtf8(), sent.toUtf8() });
     if (!heard)
         return Failure { Failure::Kind::DecodeFailed, {} };

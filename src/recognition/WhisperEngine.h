@@ -44,7 +44,7 @@ public:
         std::optional<QString> style;
         FitContext context;     // what it gives takes the place of the style
         bool countTokens = false;
-        bool isAhead = false;     // the user still speaks: others need the processor more
+        bool isAhead = false;     // the user still speaks
     };
 
     struct Decode {
