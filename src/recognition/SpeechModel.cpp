@@ -18,6 +18,11 @@ constexpr int kMargin = 32;     // steps after the sound
 constexpr int kOwnMargin = 64;
 constexpr int kSmallestWindow = 256;
 
+// Mean log-probabilities of a text: what the large model makes up in noise lies below the first.
+constexpr float kNoise = -1;
+constexpr float kUnsure = -0.8F;
+constexpr double kFewest = 1.5;     // tokens in a second of speech
+
 whisper_context* open(const QString& path, bool withFlashAttention)
 {
     whisper_log_set([](ggml_log_level, const char*, void*) {}, nullptr);
@@ -44,6 +49,7 @@ bool repeatsItself(const std::vector<whisper_token>& tokens)
 
 struct SpeechModel::Pass {
     Heard heard;
+    bool isEmpty = false;
     bool isDoubtful = false;
 };
 
@@ -107,8 +113,12 @@ std::optional<SpeechModel::Heard> SpeechModel::listen(std::span<const float> sam
     }
     const int fitting = window(samples.size());
     std::optional<Pass> pass = listenOnce(samples, request, fitting);
-    if (pass && pass->isDoubtful && fitting < fullWindow())
-        pass = listenOnce(samples, request, fullWindow());
+    if (pass && pass->isDoubtful && fitting < fullWindow()) {
+        std::optional<Pass> again = listenOnce(samples, request, fullWindow());
+        const bool isNoise = pass->isEmpty && again && again->heard.confidence < kNoise;
+        if (!isNoise)
+            pass = std::move(again);
+    }
     return pass ? std::optional(std::move(pass->heard)) : std::nullopt;
 }
 
@@ -172,9 +182,12 @@ std::optional<SpeechModel::Pass> SpeechModel::listenOnce(
                 words.push_back(token.id);
         }
     }
-    pass.isDoubtful = words.empty() || repeatsItself(words);
     if (heard.tokens > 0)
         heard.confidence = float(logProbabilities / heard.tokens);
+    const bool isUnsure = heard.confidence > kNoise && heard.confidence < kUnsure;
+    const bool isShort = double(words.size()) < kFewest * double(samples.size()) / WHISPER_SAMPLE_RATE;
+    pass.isEmpty = words.empty();
+    pass.isDoubtful = pass.isEmpty || repeatsItself(words) || (isUnsure && isShort);
     if (!request.wordByWord) {
         silence.windowEnds();
         heard.noSpeech = silence.highest;
