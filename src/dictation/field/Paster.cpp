@@ -52,19 +52,34 @@ public:
 
     void borrow(Clipboard& clipboard, const ClipboardContent& afterwards)
     {
-        clipboard.offer(m_text, m_place.lead, m_place.window ? m_place.window->process : 0, [weak = weak_from_this()] {
-            if (const auto delivery = weak.lock())
-                delivery->fetched();
-        });
+        offer(clipboard);
         m_loans.push_back(std::make_shared<Loan>(Loan { &clipboard, afterwards, clipboard.changeCount() }));
         loans[&clipboard] = m_loans.back();
     }
 
+    // Whether the window still has to fetch it.
+    bool isDueIn(const Paster::Window& window) const
+    {
+        return !m_isFetched && window && m_place.window && window->id == m_place.window->id && !m_loans.empty()
+            && std::ranges::all_of(m_loans, &Loan::isUntouched);
+    }
+
+    // More for the keys that are on their way already: others would paste the same clipboard once more.
+    void append(const QString& text, const QString& lead, const std::optional<ClipboardContent>& afterwards)
+    {
+        m_text += lead + text;
+        for (const std::shared_ptr<Loan>& loan : m_loans) {
+            offer(*loan->clipboard);
+            loan->changeCount = loan->clipboard->changeCount();
+            loan->afterwards = afterwards.value_or(loan->afterwards);
+        }
+        await();
+    }
+
     void await()
     {
-        platform::onMainAfter(kLongestLoan, [self = shared_from_this()] {
-            if (self->m_isFetched)
-                return;
+        m_patience = platform::after(kLongestLoan, [self = shared_from_this()] {
+            const platform::Timer over = std::exchange(self->m_patience, nullptr);
             // Some clipboard managers take every text over at once, and the program then fetches it from them.
             const bool isThere = std::exchange(self->m_loans, {}).front()->isUntouched();
             Log::write(isThere ? "paste: the program has not fetched the text — left in clipboard"
@@ -75,11 +90,21 @@ public:
     }
 
 private:
+    void offer(Clipboard& clipboard)
+    {
+        clipboard.offer(m_text, m_place.lead, m_place.window ? m_place.window->process : 0, [weak = weak_from_this()] {
+            if (const auto delivery = weak.lock())
+                delivery->fetched();
+        });
+    }
+
     void fetched()
     {
-        if (!std::exchange(m_isFetched, true))
-            platform::onMainAfter(
-                kBorrowed, [self = shared_from_this()] { Selection::outsideCapture([self] { self->giveBack(); }); });
+        if (std::exchange(m_isFetched, true))
+            return;
+        platform::onMainAfter(
+            kBorrowed, [self = shared_from_this()] { Selection::outsideCapture([self] { self->giveBack(); }); });
+        m_patience = nullptr;
     }
 
     void giveBack()
@@ -89,11 +114,13 @@ private:
                 loan->clipboard->setContent(loan->afterwards);
     }
 
-    const QString m_text;
+    QString m_text;
     const Paster::Place m_place;
     std::vector<std::shared_ptr<Loan>> m_loans;
     bool m_isFetched = false;
+    platform::Timer m_patience;
 };
+std::weak_ptr<Delivery> lastDelivery;
 
 bool hasTerminalFocus(const platform::FrontWindow& window)
 {
@@ -168,6 +195,12 @@ bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool
 
     const qsizetype characters = platform::unicode::characterCount(place.lead + text);
     const ClipboardContent transcript { .formats = { { "text/plain", text.toUtf8() } } };
+    if (const auto last = lastDelivery.lock(); last && last->isDueIn(place.window)) {
+        last->append(text, place.lead, keepOnClipboard ? std::optional(transcript) : std::nullopt);
+        Log::write(
+            QString("paste: the program has yet to fetch the text before, and gets both (%1 chars)").arg(characters));
+        return true;
+    }
     const ClipboardContent before = keepOnClipboard ? transcript : usersContent(clipboard);
     if (!before.isWhole && type(place.lead + text, place)) {
         Log::write(QString("paste: the clipboard cannot be kept — typed instead (%1 chars)").arg(characters));
@@ -175,6 +208,7 @@ bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool
     }
     const Chord pasting = chord(place.window);
     const auto delivery = std::make_shared<Delivery>(text, place);
+    lastDelivery = delivery;
     delivery->borrow(clipboard, before.isWhole ? before : transcript);
     if (pasting.pastesSelection)
         delivery->borrow(Clipboard::selection(), usersContent(Clipboard::selection()));
