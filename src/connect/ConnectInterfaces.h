@@ -14,7 +14,7 @@
 class ConnectConnection;
 
 // How the parts of Connect and the program plug into each other. Main thread only. They hold each other by plain
-// pointers, and skip the call while one is null: who ends before its holder takes itself out.
+// pointers that may be null. A part that ends before the one that holds it sets that pointer to null.
 
 // Takes what admitted clients ask for: the router.
 class ConnectMessageSink {

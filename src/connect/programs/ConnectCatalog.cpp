@@ -49,7 +49,7 @@ std::optional<QString> ConnectCatalogEntry::wakeTemplate(const QString& bundleId
 
 namespace {
 
-// One row for both, told by the one that was used later; by the first when neither was.
+// One row for both, which shows the one that was used later, or the first when neither was used.
 AllowedApp merged(const std::optional<AllowedApp>& first, const AllowedApp& second)
 {
     if (!first)

@@ -27,13 +27,13 @@ struct ConnectCatalogEntry {
 
     // In the current language of the interface.
     static std::vector<ConnectCatalogEntry> all();
-    static std::vector<ConnectCatalogEntry> withPluginsAt(const QString& host);     // without one they have no page
+    static std::vector<ConnectCatalogEntry> withPluginsAt(const QString& host);     // without a host they have no page
     static std::optional<QString> wakeTemplate(const QString& bundleId);
 
     bool operator==(const ConnectCatalogEntry&) const = default;
 };
 
-// The grants of one client as one row, told by the one that was used last.
+// The grants of one client as one row, which shows the name and the time of the grant that was used last.
 struct AllowedApp {
     QString clientId;
     QString name;

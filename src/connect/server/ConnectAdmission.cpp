@@ -13,7 +13,7 @@
 
 namespace {
 
-const std::optional<QString> kGranted;     // no refusal
+const std::optional<QString> kGranted;     // an answer that gives no reason to refuse
 
 QString shortId()
 {
@@ -119,7 +119,7 @@ void ConnectServer::openQuestion(ConnectConnection& connection, const QString& r
 
 void ConnectServer::askUser(ConnectConnection& connection)
 {
-    // The prompt gives up by itself; the server's own limit lies a little behind its.
+    // The prompt gives up by itself. The server waits a little longer, in case the prompt never answers.
     constexpr double kGrace = 2;
     constexpr double kSlack = 0.5;
     const int seconds = consentTimeoutSeconds;

@@ -185,7 +185,7 @@ void ConnectConnection::close()
     shared_from_this()->drain();
 }
 
-// Whoever is sending may be in the middle of the very session that ends with this connection.
+// Closes on a later turn: the caller may be in the middle of the very session that ends with this connection.
 void ConnectConnection::closeLater()
 {
     stopReading();

@@ -62,7 +62,7 @@ public:
     void close();
     void closeFatal(ConnectError error);
 
-    // At once.
+    // Closes at once; what is queued is lost.
     void finish();
 
     // Logs a line about this connection.

@@ -45,7 +45,7 @@ public:
     std::optional<bool> debugTriggerOverride;
     std::function<std::optional<ConnectCodeInfo>(int descriptor, std::optional<pid_t> peerPid)> resolveCode =
         ConnectIdentity::resolveCode;
-    std::function<QDateTime()> now = [] { return QDateTime::currentDateTimeUtc(); };     // of the pre-approval
+    std::function<QDateTime()> now = [] { return QDateTime::currentDateTimeUtc(); };     // clock of the pre-approval
     std::optional<ConnectPreapproval> preapproval;
 
     [[nodiscard]] std::optional<ConnectPathError> start();

@@ -9,7 +9,8 @@ namespace {
 // A chunk without any of them is not worth splitting.
 constexpr QStringView kEnders = u"\n.!?\uFF01\uFF1F\u3002\uFF61\u0964\u0965\uFF0E";
 
-// Only a tail of white space or marks makes a sentence this long. Held back, it would be split anew with every chunk.
+// A last sentence longer than this is mostly white space or marks. It is given out although more text follows: held
+// back, it would be split again with every chunk.
 constexpr qsizetype kLongestHeld = 4096;
 
 // Each sentence costs far more memory than its letters. Past more of them than any book has, tiny ones are joined.

@@ -27,13 +27,13 @@ std::optional<LanguagePref> catalogVoice(const QString& id)
     return found ? std::optional(LanguagePref { found->first, found->second.provider, id }) : std::nullopt;
 }
 
-// Without one of them a reading would lack text, or never end.
+// Commands that the rate limit never drops: without one of them a reading would lack text, or never end.
 bool isNeverDropped(const QString& type)
 {
     return type == "append" || type == "stop";
 }
 
-// The client's choice takes the place of its language's voice; of a new language, the first place.
+// The client's choice replaces the declared voice of its language. A language that is not declared comes first.
 void prefer(ReaderPrefs& prefs, const LanguagePref& chosen)
 {
     const auto same = std::ranges::find(prefs.languages, chosen.code, &LanguagePref::code);
@@ -90,7 +90,7 @@ void ConnectRouter::didReceive(ConnectConnection& connection, const QString& typ
         read(connection, message);
     } else if (const auto error = command(connection, type, message)) {
         refuse(connection, message, *error);
-        // What was read so far would end in the middle of the text, and count as finished.
+        // Without the refused text the reading would stop in the middle of a text and count as finished.
         if (error->code == "limitExceeded")
             endSession(connection, "error", std::nullopt);
     }

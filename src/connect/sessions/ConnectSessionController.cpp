@@ -170,7 +170,7 @@ QString ConnectSessionController::sample() const
 
 // What the playback reports
 
-// Its stops are no news: it also stops for a moment when it seeks.
+// Only a start is reported: the playback also stops for a moment whenever it seeks.
 void ConnectSessionController::playbackState(bool playing)
 {
     if (playing)

@@ -128,7 +128,7 @@ std::optional<TextRange> SessionEventMapper::trimmed(TextRange range, const QStr
     return kept.isEmpty() ? std::nullopt : std::optional(TextRange { kept.data() - text.constData(), kept.size() });
 }
 
-// What of it lies in the sentence, widened to whole characters.
+// The part of the range that lies in the sentence, widened to whole characters.
 std::optional<TextRange> SessionEventMapper::wholeWord(TextRange range, const QString& text) const
 {
     const TextRange inside = range.intersection(*m_sentence);

@@ -54,10 +54,10 @@ private:
     SessionPhase m_phase = SessionPhase::Loading;
     int m_wordEvents = 0;
     int m_sentenceEvents = 0;
-    Detail m_loadingDetail;     // that was sent last
-    bool m_waiting = false;     // for text
+    Detail m_loadingDetail;     // the one that was sent last
+    bool m_waiting = false;     // for more text from the client
     std::optional<TextRange> m_sentence;     // trimmed
-    std::vector<qsizetype> m_characters;     // where they begin in that sentence
+    std::vector<qsizetype> m_characters;     // where each character of that sentence begins
     std::optional<std::pair<size_t, size_t>> m_lastWord;
     std::optional<Nanoseconds> m_lastProgressAt;
 };

@@ -78,10 +78,10 @@ void ConnectionsPane::build()
         m_rows.back()->onAct = [this, &entry] { act(entry); };
         m_list->layout()->addWidget(m_rows.back());
     }
+    // Not `clicked`: a screen reader toggles a control without a click.
     for (const QAbstractButton* control : std::initializer_list<QAbstractButton*> {
              enabledCheck, routeCheck, preferSelection, preferDocument, controlsCheck })
-        QObject::connect(
-            control, &QAbstractButton::toggled, [this] { edited(); });     // a screen reader does not click
+        QObject::connect(control, &QAbstractButton::toggled, [this] { edited(); });
 
     QWidget* prefer = Form::column({ preferSelection, preferDocument }, 8);
     prefer->layout()->setContentsMargins(14, 12, 14, 12);

@@ -91,7 +91,7 @@ private:
     std::map<QString, ConnectionState> m_states;
     std::optional<QString> m_connecting;
     QHash<QString, QString> m_hints;     // by entry
-    bool m_isShowing = false;     // the switches move by themselves
+    bool m_isShowing = false;     // the pane sets the switches itself, which is no edit
     const ConnectStore* m_followed = nullptr;
     platform::Observation m_changes;     // of that store
     platform::Lifetime m_lifetime;

@@ -103,7 +103,7 @@ void ConnectionsRow::showEntry(const Standing& standing, const QDateTime& now)
         showStatus(L("Plugin required"), L("Set up"), standing.enabled);
     else
         showStatus(L("Not connected"), L("Connect"), standing.enabled);
-    showHint(needsPlugin || isComing ? QString() : standing.hint);     // a plug-in's is on its own page
+    showHint(needsPlugin || isComing ? QString() : standing.hint);     // a plug-in's setup page shows its hint
 }
 
 void ConnectionsRow::showOther(const AllowedApp& app, const std::optional<QString>& appURL, const QDateTime& now)

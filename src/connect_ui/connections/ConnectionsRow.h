@@ -35,7 +35,7 @@ public:
     // "Used 5 minutes ago"
     static QString used(const QDateTime& date, const QDateTime& now);
 
-    // Every title fits, in the current language.
+    // Wide enough for each title that the button can have, in the current language.
     static int buttonWidth();
 
     const std::optional<ConnectCatalogEntry> entry;

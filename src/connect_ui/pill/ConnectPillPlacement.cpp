@@ -13,7 +13,7 @@
 
 namespace ConnectPillPlacement {
 
-// The `top` of such a rectangle is its lower edge.
+// The rectangles count upwards, so `top` is the lower edge.
 QPointF defaultOrigin(const QSizeF& size, const QRectF& visible)
 {
     return { std::round(visible.center().x() - size.width() / 2), visible.top() + bottomMargin };

@@ -38,8 +38,8 @@ void addChoice(QMenu& menu, const QString& title, const QVariant& value, bool is
     item->setChecked(isCurrent);
 }
 
-// With the checked item at the button. Where there is no room for that it stands above the pill, so that a second click
-// chooses nothing.
+// Opens the menu with its checked item over the button. Without room for that it opens above the pill, so that a second
+// click on the button chooses nothing.
 void popUp(QMenu* menu, const QWidget& button)
 {
     const QList<QAction*> items = menu->actions();

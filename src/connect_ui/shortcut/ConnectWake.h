@@ -7,7 +7,7 @@
 
 // An application that was asked to connect, and not to read.
 struct ConnectWake {
-    enum class Start { Woken, NoWakeURL, NoHandler, HandlerMismatch };     // only the first is followed by an end
+    enum class Start { Woken, NoWakeURL, NoHandler, HandlerMismatch };     // `onEnd` follows `Woken` only
     enum class End { Connected, Declined, NoAnswer };
 
     // The query item that names one of the application's instances.
@@ -20,6 +20,6 @@ struct ConnectWake {
     Frontmost app;
     Nanoseconds openedAt = 0;
     std::function<void(End)> onEnd;
-    std::optional<int> connId {};     // that said hello with the request's id
+    std::optional<int> connId {};     // the connection that said hello with the request's id
     HotkeyEnvironment::Timer timer {};
 };

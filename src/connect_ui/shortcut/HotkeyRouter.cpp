@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t kRemembered = 64;
 
-// The user no longer waits for a press that ends so.
+// Whether nothing is read after a press that ended for this reason, because the user no longer waits for it.
 bool isSilent(const QString& reason)
 {
     return reason == "superseded" || reason == "superseded-late" || reason == "cancelled";
@@ -126,7 +126,7 @@ bool HotkeyRouter::togglesLiveSession()
     return false;
 }
 
-// The one that spoke last is most likely that of the window in front.
+// The connections to ask, first the one that spoke last: it most likely belongs to the window in front.
 std::deque<int> HotkeyRouter::candidates()
 {
     Connections able = connections();

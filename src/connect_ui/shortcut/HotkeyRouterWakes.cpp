@@ -102,7 +102,7 @@ Start HotkeyRouter::wakeToConnect(const QString& appAt, const QString& bundleId,
     return Start::Woken;
 }
 
-// From the hello on no timer runs: the user may take long to allow the client.
+// The hello ends the request's timer: the user may take long to allow the client.
 void HotkeyRouter::helloWakeRequestId(ConnectConnection& connection, const QString& requestId)
 {
     const QString name = "conn#" + QString::number(connection.id);
@@ -161,7 +161,7 @@ bool HotkeyRouter::connectWakeAwaitsHello(const QString& requestId) const
     return m_connectWake && m_connectWake->requestId == requestId && !m_connectWake->connId;
 }
 
-// False when the connection is not the one that answered it.
+// Ends the wake if this connection is the one that answered it; false when it is not.
 bool HotkeyRouter::endConnectWake(const ConnectConnection& connection, End end)
 {
     const bool answered = m_connectWake && m_connectWake->connId == connection.id;

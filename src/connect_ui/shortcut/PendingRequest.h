@@ -37,7 +37,7 @@ struct PendingRequest {
     Stage stage = Stage::Asking;
     QString requestId {};
     std::optional<int> connectionId {};     // that was asked; while waking, that said hello with the request's id
-    Nanoseconds sentAt = 0;     // the request; while waking, the URL
+    Nanoseconds sentAt = 0;     // when the request went out; while waking, the URL
     std::deque<int> candidates {};     // the connections still to be asked
     bool viaWake = false;
     HotkeyEnvironment::Timer timer {};
