@@ -48,7 +48,7 @@ void endEngineOf(const QString& home)
 // The program's places are fixed before `main` begins, so it starts itself anew.
 int runInTemporaryHome(const Arguments& arguments)
 {
-    const QTemporaryDir home("/tmp/quorvane.XXXXXX");     // short: sockets lie in it
+    const QTemporaryDir home("/tmp/quorvane.XXXXXX");     // short, because the path of a socket in it must be
     const auto environment = home.isValid() ? environmentFor(home.path()) : std::nullopt;
     if (!environment) {
         std::fputs("A home for the checks could not be made.\n", stderr);

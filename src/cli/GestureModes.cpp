@@ -173,7 +173,7 @@ std::vector<double> pauses(const QString& script)
 
 }
 
-// The machine alone, case by case.
+// Checks the voice key's state machine by itself, without a keyboard or a clock.
 int Modes::gestureTest(const Arguments&)
 {
     const auto fails = [](const auto& each) { return !passes(each); };

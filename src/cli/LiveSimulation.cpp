@@ -198,7 +198,7 @@ void LiveSimulation::chooseKoreanInput()
 
 LiveSimulation::Field LiveSimulation::readField() const
 {
-    // A busy program may miss a question.
+    // Asked more than once, because a busy program may not answer in time.
     Field field;
     turnUntil(
         [&] {
@@ -216,7 +216,7 @@ bool LiveSimulation::connectController(const QString& audio)
     LiveTyper::verbose = true;
     m_controller.prefs = [this] { return m_prefs; };
     m_controller.simulatedAudio = audio;
-    m_controller.testDecodeStall = isDisturbedAfterRelease() ? 1 : 0;     // a quick decode would be there first
+    m_controller.testDecodeStall = isDisturbedAfterRelease() ? 1 : 0;     // else the text may come first
     m_controller.onInserted = [this](const QString& text) { m_inserted = text; };
     m_controller.onActive = [this](bool isActive) { m_sawActive = m_sawActive || isActive; };
     m_controller.onError = [this](const QString& message) {

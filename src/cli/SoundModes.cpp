@@ -24,7 +24,8 @@ constexpr qint64 appleVoiceLengthToleranceFrames = 0;
 using Listener = platform::speech::Listener;
 using Speech = std::vector<std::function<void(const Listener&)>>;
 
-// The voices let their pitch flutter, so no two renderings are equally long: both endings of a speed get the same one.
+// No two renderings of a voice are equally long, because its pitch flutters. So the speech is rendered once and played
+// back for both ways in which its end can be announced.
 Speech recorded(const QString& text, const QString& voice, double speed)
 {
     Speech speech;
@@ -59,7 +60,7 @@ Rendering once(const QString& text, const QString& voice, double speed, EndSigna
         platform::onMain([result, given = std::move(given)] { *result = given; });
     });
     platform::turnUntil([&] { return result->has_value(); }, 30);
-    platform::turnFor(0.5);     // what comes too late is still counted
+    platform::turnFor(0.5);     // time for sound after the end, which is counted
     return { *result, AppleVoice::framesAfterCompletion() - lateBefore };
 }
 

@@ -11,7 +11,7 @@ struct DownloadState {
     enum class Kind { There, Coming, Missing };
 
     Kind kind = Kind::There;
-    double fraction = 1;     // of it that is there
+    double fraction = 1;     // how much of it is there, from 0 to 1
     std::optional<QString> problem;     // why it is missing, for the user; none before it was tried
 
     static DownloadState coming(double fraction) { return { Kind::Coming, std::min(fraction, 1.0), {} }; }

@@ -33,5 +33,5 @@ private:
     const double m_secondsBetweenLooks;
     std::mutex m_mutex;
     std::vector<Tap> m_installed;     // this and the next are guarded by the mutex
-    bool m_isLooking = false;     // at the trust, now and then, while there are taps
+    bool m_isLooking = false;     // the next look at the trust is due; there is none without taps
 };

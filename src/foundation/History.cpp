@@ -40,7 +40,7 @@ QByteArray serialised(const QJsonArray& list)
     return QJsonDocument(list).toJson(QJsonDocument::Compact);
 }
 
-// A list that stands among the defaults under this name moves there: it would make each change of theirs slow.
+// A list that is found among the defaults moves to the file: there it would slow down each change of a default.
 QString fileFor(const QString& name)
 {
     const QString file = PrefsStore::dir() + '/' + name + ".json";

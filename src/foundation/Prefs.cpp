@@ -155,7 +155,7 @@ Prefs Prefs::fromJson(const QJsonValue& json)
     if (!KeyCombo::fromJson(json["voiceKey"]))
         prefs.voiceKey = KeyCombo::fromLegacyName(prefs.dictationHotkey);
 
-    // Typing while speaking began as a feature for one dictation language.
+    // Settings of the time when live typing knew one dictation language only: with several it is switched off, once.
     if (!prefs.liveTypingMigrated && prefs.dictationLanguages().size() > 1)
         prefs.liveTyping = false;
     prefs.liveTypingMigrated = true;
@@ -218,7 +218,7 @@ std::vector<std::pair<QString, QString>> Prefs::replacementPairs() const
 
 AppLanguage Prefs::displayLanguage() const
 {
-    // English alone, as it came, says nothing about what the user speaks.
+    // English alone is the default, and says nothing about what the user speaks until the user has confirmed it.
     const bool isUntouched =
         languages.size() == 1 && languages.front().code.startsWith("en") && !onboardingDone && !languagesConfirmed;
     return languages.empty() || isUntouched ? AppLanguages::system() : AppLanguages::resolve(languages.front().code);

@@ -22,8 +22,8 @@ namespace {
 constexpr int64_t kC = 8;
 constexpr int kPatience = 400;     // milliseconds for everything
 
-bool captures = false;     // just now
-std::vector<platform::Task> waiting;     // for its end
+bool captures = false;     // a capture is running
+std::vector<platform::Task> waiting;     // tasks that run when it has ended
 
 double secondsLeft(const QDeadlineTimer& deadline)
 {
@@ -41,7 +41,7 @@ Found copied(const platform::FrontWindow& window, const QDeadlineTimer& deadline
     Clipboard& clipboard = Clipboard::general();
     int64_t seen = clipboard.changeCount();
     const platform::ClipboardContent before = clipboard.content(secondsLeft(deadline) - 0.1);
-    // What could not be put back is not replaced.
+    // The copy would replace the clipboard's content, so nothing is copied where that could not be put back.
     if (!before.isWhole || clipboard.changeCount() != seen)
         return { {}, "the clipboard cannot be kept" };
     if (!platform::giveKeyboard(window, secondsLeft(deadline))

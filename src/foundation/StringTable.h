@@ -4,5 +4,5 @@
 #include <QHash>
 #include <QString>
 
-// Reads a table of texts: lines of the form "key" = "value"; with comments between them. Empty when any of it is not.
+// Reads a table of texts: lines like "key" = "value"; with comments between them. Empty when it holds anything else.
 QHash<QString, QString> parseStringTable(const QByteArray& utf8);

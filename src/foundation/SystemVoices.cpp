@@ -70,7 +70,7 @@ std::optional<QString> bestAppleVoice(const QString& tag, const std::vector<Syst
     std::erase_if(voices, [&](const auto& entry) { return languagePart(entry.first) != languagePart(tag); });
     if (voices.empty())
         return std::nullopt;
-    // Who asks for English of a region without a voice expects that of most speakers, not the first in the alphabet.
+    // For a region without a voice the region with most speakers comes first, such as the United States for English.
     const QString home = platform::unicode::withLikelyRegion(languagePart(tag));
     return std::ranges::min_element(voices, {},
         [&](const auto& entry) {

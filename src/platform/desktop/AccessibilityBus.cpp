@@ -117,7 +117,7 @@ private:
         QDBusConnection connection = QDBusConnection::connectToBus(address, kBus);
         connection.connect(
             {}, {}, kInterfaces + "Event.Object", "StateChanged", this, SLOT(stateChanged(QDBusMessage)));
-        // Without it nobody sends events.
+        // Programs send these events only while somebody is registered for them.
         answer(connection, { kDesktop.program, "/org/a11y/atspi/registry" }, kInterfaces + "Registry", "RegisterEvent",
             { "object:state-changed:focused", QStringList(), "" }, kAtStart);
     }

@@ -118,7 +118,7 @@ std::optional<QByteArray> Talk::ask(const char* target, int bits)
     if (first.type != m_inParts)
         return first.bits == bits ? std::optional(first.data) : std::nullopt;
 
-    // Each part is put down when the one before it was taken; an empty one is the last.
+    // The owner sends a large answer in parts, each after the one before it was taken. An empty part ends it.
     QByteArray whole;
     while (await(PropertyNotify)) {
         const Part part = take();
@@ -188,7 +188,7 @@ private:
     Window m_window = None;
 };
 
-// A text that one program awaits. It leaves this one only when somebody asks.
+// A text that is copied for one program, which gets it with the lead. It is handed over only when somebody asks.
 class Offer : public QMimeData {
 public:
     Offer(const QString& text, const QString& lead, pid_t reader, std::function<void()> whenFetched)
@@ -235,9 +235,9 @@ private:
     };
     const Changes& changes() const;
 
-    void write(QMimeData* data);     // which Qt owns then
+    void write(QMimeData* data);     // Qt takes it over
 
-    // What this program offers itself; it cannot answer while it asks.
+    // What this program has copied itself. It cannot ask itself through the X server: nobody would answer.
     const QMimeData* ownData() const;
 
     const QClipboard::Mode m_mode;
@@ -298,7 +298,7 @@ void ClipboardX11::write(QMimeData* data)
 
 const ClipboardX11::Changes& ClipboardX11::changes() const
 {
-    static std::map<Atom, Changes> bySelection;     // the clipboards share their connection
+    static std::map<Atom, Changes> bySelection;     // of all clipboards: one connection gets their events
     XSync(connection(), False);
     while (XPending(connection())) {
         XEvent event;

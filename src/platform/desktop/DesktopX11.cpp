@@ -35,7 +35,8 @@ unsigned long currentDesktop()
     return number(DefaultRootWindow(display()), "_NET_CURRENT_DESKTOP", 0);
 }
 
-// A window manager hears messages about the windows that it manages, and reads the properties of one that comes.
+// Whether the window manager has taken the window over. From then on wishes go to it as messages; before that it reads
+// them from the window's properties.
 bool isManaged(const QWidget& window)
 {
     return window.windowHandle() && window.windowHandle()->isVisible();
@@ -73,7 +74,7 @@ void putOnDesktop(const QWidget& window, unsigned long desktop)
     ask(window.internalWinId(), "_NET_WM_DESKTOP", { long(desktop), x11::kFromPager });
 }
 
-// Once more after it has come: some place it as if it had a frame.
+// Puts a window that has just been shown at its place again: some window managers leave room for a frame.
 void moveTo(const QWidget& window, const QPoint& place)
 {
     // Qt scales what lies on a screen, but not the screen's corner.
@@ -118,7 +119,7 @@ public:
             const auto* change = reinterpret_cast<const xcb_property_notify_event_t*>(event);
             if (change->atom == m_current && change->window == DefaultRootWindow(display()))
                 post(kCurrentDesktopChanged);
-        } else if (type == m_ownerChanged) {     // of any selection that the toolkit follows, too
+        } else if (type == m_ownerChanged) {     // also sent for selections that only Qt follows
             for (Service& service : m_services)
                 if (const bool now = isThere(service.name); std::exchange(service.isThere, now) != now)
                     post(service.changed);
@@ -164,7 +165,7 @@ void showOnAllDesktops(QWidget& window, bool all)
         set(window, "_NET_WM_DESKTOP", XA_CARDINAL, { kAllDesktops });
     else
         XDeleteProperty(display(), window.internalWinId(), atom("_NET_WM_DESKTOP"));
-    if (!all)     // some take the first wish for this one, too
+    if (!all)     // some window managers set this state, too, for a window on all desktops
         setState(window, "_NET_WM_STATE_STICKY", false);
 }
 
@@ -208,7 +209,8 @@ void bringForward(QWidget& window, bool takeKeyboard)
         moveTo(window, place);
     if (elsewhere)
         putOnDesktop(window, currentDesktop());
-    if (takeKeyboard || !isNew)     // a new one is above the others, and some give the keyboard to one that asks for it
+    // A new window is on top already, and some window managers give the keyboard to a window that is raised.
+    if (takeKeyboard || !isNew)
         window.raise();
     if (!takeKeyboard)
         return;

@@ -29,7 +29,7 @@ constexpr long kMostWindows = 4096;
 std::atomic<Window> lastFront = None;
 std::atomic<Window> lastPassedOver = None;
 
-// Some take the keyboard at a click on the program's icon; the user still works in the window before.
+// Some panels take the keyboard when the program's icon in them is clicked. The user still works in the window before.
 bool isDesktopPanel(Window window)
 {
     const auto types = x11::numbers(window, "_NET_WM_WINDOW_TYPE", XA_ATOM, 1);
@@ -71,7 +71,7 @@ public:
 private:
     const Atom m_active = x11::atom(kActive);
     Window m_foreign = None;
-    QPointer<QWidget> m_own;     // had the keyboard after that one
+    QPointer<QWidget> m_own;     // our own window that has had the keyboard since then
 };
 
 std::optional<FrontWindow> described(Window id)

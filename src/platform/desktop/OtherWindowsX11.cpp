@@ -61,7 +61,7 @@ QScreen* screenShowing(const std::vector<pid_t>& processes)
         if (std::ranges::find(processes, process) == processes.end())
             continue;
         if (const std::optional<QPoint> point = middle(window))
-            topmost[process] = *point;     // the list runs upwards
+            topmost[process] = *point;     // the topmost window comes last
     }
     for (const pid_t process : processes)
         if (QScreen* screen = topmost.contains(process) ? screenAt(topmost[process]) : nullptr)

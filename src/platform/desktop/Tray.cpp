@@ -72,7 +72,7 @@ Observation whenThereIsATray(std::function<void()> task)
 
 bool trayIsDark()
 {
-    // These paint their panel like their windows; the others paint it dark whatever the windows look like.
+    // Desktops whose panel is light or dark as their windows are. On all others it is dark.
     static const QStringList followers { "KDE", "LXQt", "LXDE", "MATE" };
     const QStringList desktops = qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':');
     for (const QString& name : desktops)

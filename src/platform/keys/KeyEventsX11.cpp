@@ -111,7 +111,7 @@ private:
     bool m_isUsable = false;
     int m_inputExtension = 0;
     Keys m_held;     // by the user, whatever the server was made to believe
-    Keys m_restored;     // held by us as well, until the user lets go
+    Keys m_restored;     // pressed again by us after typing, because the user still holds them
     int m_freshPress = 0;     // the last key pressed, until it fires: a held key fires once
     std::deque<Moved> m_moved;
     int m_voiceCode = 0;
@@ -162,7 +162,7 @@ void KeyEventsX11::start()
     });
 }
 
-// Whether it has changed.
+// True when the layout has changed.
 bool KeyEventsX11::readLayout()
 {
     const x11::KeyboardLayout layout = x11::KeyboardLayout::of(m_display);
@@ -187,7 +187,7 @@ void KeyEventsX11::readEvents()
             mappingChanged(event.xmapping);
         else if (event.type == KeyPress)
             shortcutPressed(event.xkey);
-        else if (event.type == KeyRelease)     // until a shortcut's key is up, in place of raw events
+        else if (event.type == KeyRelease)     // comes in place of raw events while a shortcut's key is down
             keyMoved(int(event.xkey.keycode), false, event.xkey.serial);
         else if (event.type == GenericEvent && XGetEventData(m_display, &event.xcookie)) {
             if (event.xcookie.extension == m_inputExtension)
@@ -254,7 +254,8 @@ std::optional<KeyEventsX11::Moved> KeyEventsX11::takeMoved(int code, unsigned lo
 
 void KeyEventsX11::shortcutPressed(const XKeyEvent& event)
 {
-    // Lifting it ends its repeats, and the grab that would keep typed text from the program in front.
+    // For the server a grabbed voice key is up again at once. That ends its repeats, and the grab, which would keep
+    // typed text from the program in front.
     if (m_voiceGrab && int(event.keycode) == m_voiceCode)
         move(m_voiceCode, false);
     if (std::exchange(m_freshPress, 0) != int(event.keycode))
@@ -290,7 +291,8 @@ bool KeyEventsX11::grab(const Shortcut& shortcut)
         return false;
     const Window root = DefaultRootWindow(m_display);
 
-    // Grabs of the old and of the new kind do not see each other; some desktops hold their shortcuts by the new one.
+    // A core grab also succeeds for keys that are held by an XInput grab, and some desktops hold their shortcuts so.
+    // That is why an XInput grab is tried first, and given back.
     XIEventMask none {};
     const int refused = XIGrabKeycode(
         m_display, XIAllMasterDevices, code, root, GrabModeAsync, GrabModeAsync, False, &none, count, states.data());
@@ -333,7 +335,7 @@ bool KeyEventsX11::setVoiceKey(std::optional<int64_t> keyCode)
     return m_voiceGrab.has_value();
 }
 
-// As the Compose key it would swallow what follows, unless a key that writes nothing ends its sequence.
+// A voice key that is the Compose key would swallow the next keys, so a key that writes nothing ends its sequence.
 void KeyEventsX11::liftVoiceKey()
 {
     if (!m_held[size_t(m_voiceCode)] || std::exchange(m_isVoiceKeyLifted, true))

@@ -28,7 +28,7 @@ std::map<char, uint32_t> lettersOf(Display* display)
     return {};
 }
 
-// With `held` down, the other key is no modifier any more.
+// Whether `pressed` changes the layout while `held` is down: then the two cannot be modifiers of a shortcut.
 bool switchesLayout(Display* display, KeySym held, KeySym pressed)
 {
     unsigned used = 0;

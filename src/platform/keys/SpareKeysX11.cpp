@@ -19,7 +19,8 @@ namespace platform {
 
 namespace {
 
-// Lists the codes that are taken, each with its first symbol. It is the root window's, and so lasts as long as they do.
+// This property lists the codes that are taken, each with its first symbol. It belongs to the root window, so that it
+// is still there when this program was killed and its codes are to be given back.
 constexpr const char* kTaken = "_QUORVANE_SPARE_KEYS";
 
 constexpr int kF19 = 197;     // has no symbol, but a real key
@@ -51,7 +52,7 @@ KeySym symbolAt(const XkbDescRec& map, int code, int level)
                                                                                 : NoSymbol;
 }
 
-// Xlib's own account of what was changed misses keys.
+// Names the changed keys itself, because Xlib's own record of the changes misses some.
 void sendSymbols(Display* display, XkbDescRec& map, int firstCode, int lastCode)
 {
     XkbMapChangesRec changes {};
@@ -165,7 +166,7 @@ std::vector<SpareKeysX11::Key> SpareKeysX11::keysFor(std::u32string_view text)
 
     const uint64_t use = ++m_uses;
     m_usedAt = std::chrono::steady_clock::now();
-    m_slots.front().lastUse = use;     // the space keeps its place
+    m_slots.front().lastUse = use;     // so the space is never replaced
     std::vector<Key> keys;
     for (const char32_t character : text) {
         auto slot = std::ranges::find(m_slots, character, &Slot::character);
@@ -247,7 +248,8 @@ void SpareKeysX11::barrier()
     XEvent event {};
     event.xclient = { ClientMessage, 0, True, nullptr, window, x11::atom("WM_PROTOCOLS"), 32, {} };
     std::ranges::copy(std::array { long(x11::atom("_NET_WM_PING")), ++m_ping, long(window) }, event.xclient.data.l);
-    XSendEvent(x11::display(), window, False, NoEventMask, &event);     // there a window that is gone is no error
+    // Sent on Qt's connection, where it does no harm when the window is gone by now.
+    XSendEvent(x11::display(), window, False, NoEventMask, &event);
     XFlush(x11::display());
 
     const QDeadlineTimer deadline(kPatience);

@@ -8,7 +8,7 @@ namespace platform {
 
 namespace {
 
-// So long the sound keeps its place for a server that restarts: no word is lost to it.
+// How long a sound waits at its place for a server that restarts, so that no word is lost.
 double secondsToWaitForServer()
 {
     constexpr double kUsualRestart = 3;

@@ -142,7 +142,7 @@ private:
             onMain(losing());
     }
 
-    // A device that hangs is lost. What plays next finds a server that answers again, or none, without a wait.
+    // Gives up a device that hangs. The server is looked for in the background first: the next sound need not wait.
     void watch()
     {
         const double heardBefore = std::exchange(m_watched, heard());
@@ -160,7 +160,7 @@ private:
         });
     }
 
-    // False while the stream is not ready; it follows as soon as it is.
+    // Pauses the stream or lets it go on. False while it is not ready yet: then this happens as soon as it is.
     bool cork(bool corked)
     {
         const PulseServer::Lock lock;

@@ -71,7 +71,8 @@ private:
         m_isFollowing = context != nullptr;
         if (!context)
             return found({});
-        if (m_known && !m_known->isPresent && m_answered.wait(0)) {     // that was another server, or none
+        // That there is no input was said by another server, or there was no server: the answer of this one is awaited.
+        if (m_known && !m_known->isPresent && m_answered.wait(0)) {
             m_answered = Signal();
             m_answerIsDue.setRemainingTime(kPatience);
         }
@@ -83,7 +84,7 @@ private:
         ask(context);
     }
 
-    // The server answers in order. What the speakers play is listed as an input too, and is none.
+    // Answers come in the order of the questions. What the speakers play is listed as an input too, and is left out.
     void ask(pa_context* context)
     {
         const auto onServer = [](pa_context*, const pa_server_info* server, void* self) {
@@ -101,7 +102,8 @@ private:
 
     void found(const Inputs& inputs)
     {
-        const bool wasWaitedFor = !m_known && !m_answerIsDue.hasExpired();     // so nobody was told otherwise
+        // The first answer is no change for those who still wait for it.
+        const bool wasWaitedFor = !m_known && !m_answerIsDue.hasExpired();
         if (std::exchange(m_known, inputs) != inputs && !wasWaitedFor)
             onMain([] { post(kChanged); });
         m_answered.raise();

@@ -93,7 +93,7 @@ void PulseServer::stateChanged()
         lookAgainSoon();
 }
 
-// A server that starts tells nobody.
+// A server that starts does not announce itself, so it has to be looked for.
 void PulseServer::lookAgainSoon()
 {
     if (std::exchange(m_looksAgain, true))

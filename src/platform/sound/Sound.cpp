@@ -15,7 +15,7 @@ namespace {
 
 constexpr sf_count_t kBlock = 1 << 16;
 
-// What a damaged header says beyond them would make a sound of any size when it is converted.
+// A rate beyond these comes from a damaged header, and converting the sound from it could take any amount of memory.
 constexpr int kLowestRate = 1000;
 constexpr int kHighestRate = 768000;
 

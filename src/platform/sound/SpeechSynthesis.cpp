@@ -64,8 +64,8 @@ public:
     {
     }
 
-    // The word of an event, behind those since the last one that had none. Empty while the word before goes on.
-    // `position` counts code points from 1.
+    // The written word that an event tells of, behind the words before it that had no event. Empty while the word of
+    // the last event goes on. `position` counts code points from 1.
     std::vector<unicode::Span> next(int position, int length)
     {
         const size_t first = size_t(std::max(position - 1, 0));

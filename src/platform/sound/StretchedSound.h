@@ -32,7 +32,7 @@ private:
         void operator()(sonicStreamStruct* stream) const;
     };
 
-    // Up to here the output comes from the sound up to there, in samples.
+    // The first `output` samples were made from the first `source` samples of the sound.
     struct Mark {
         double output;
         double source;

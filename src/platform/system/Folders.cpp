@@ -93,7 +93,7 @@ void discard(const QString& path)
         if (!QFile::remove(moved))
             QDir(moved).removeRecursively();
     };
-    // Freeing holds up further moves: it waits until the caller has taken away all that it wants to.
+    // Freeing disk space holds up further moves. So it begins on a later turn, when the caller has discarded all files.
     static SerialQueue& queue = *new SerialQueue("quorvane.discard");
     onMain([free] { queue.async(free); });
 }

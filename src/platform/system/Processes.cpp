@@ -79,7 +79,7 @@ void killProcess(pid_t pid)
 
 void endProcess(int status)
 {
-    // Registered clean-up runs, destructors of globals that other threads still use do not.
+    // Runs the registered clean-up, but no destructors of globals, which other threads may still use.
     std::fflush(nullptr);
     std::quick_exit(status);
 }

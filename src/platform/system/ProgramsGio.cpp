@@ -92,7 +92,8 @@ Program describe(GDesktopAppInfo* entry)
     return program;
 }
 
-// GIO reports changes through a main context. This one is turned only when somebody asks, on whatever thread.
+// The installed programs. GIO reports changes through a main context. This one is turned only when somebody asks for
+// the list, on the thread that asks.
 class Installed {
 public:
     Installed()

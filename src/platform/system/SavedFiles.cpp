@@ -53,7 +53,7 @@ void tell(const QString& trouble)
         onTrouble(trouble);
 }
 
-// Until it is on disk, what waits is what `read` gives.
+// Forgets the content after the try to write it, unless newer content waits. Until then `read` gives what waits.
 void tried(const QString& path, const Content& content, bool isWritten)
 {
     const std::lock_guard lock(writer().mutex);
