@@ -146,7 +146,8 @@ bool spawnAndWait()
     std::unique_ptr<ChildProcess> engine = spawn();
     return waitForAnswer([&] {
         const std::optional<int> status = engine ? engine->waitForExit(0) : 1;
-        // It ends at once, without an error, when another one still runs. That one may be about to end.
+        // A new engine ends at once, without an error, when another one still runs. That one may have been about to
+        // end: then the next try succeeds.
         if (status == 0 && !enginePid())
             engine = spawn();
         return !status || status == 0;

@@ -52,7 +52,7 @@ QByteArray document(const Prefs& prefs)
     return QJsonDocument(settings).toJson(QJsonDocument::Compact);
 }
 
-// On the queue. True when the engine has taken them.
+// Runs on the queue of `pushes`. True when the engine has taken the settings.
 bool send(const QByteArray& settings)
 {
     const platform::HttpReply reply = EngineControl::ask("PUT", kEndpoint, settings, kTimeout);
@@ -124,7 +124,7 @@ void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function
 {
     if (!TTSClient::isUp())
         return;
-    // What the engine never heard of must not be undone by what it still holds.
+    // The engine has not heard of the user's last choice, and its old settings must not undo that.
     if (!isAnswered || defaults().value(kOutOfStep).toBool()) {
         push(live());
         return;

@@ -104,7 +104,7 @@ bool Supervisor::install()
 bool Supervisor::prepareReading()
 {
     if (!TTSClient::ensureRunning()) {
-        // The start has told why, on the main thread. Until that is heard it is a failure all the same.
+        // The reason is on its way to the main thread. Until it is there, the state tells at least of a failure.
         const std::lock_guard lock(m_mutex);
         if (!m_reading.isFailed())
             m_reading = EngineState::failed(L("Voice engine did not start"));
@@ -134,7 +134,8 @@ bool Supervisor::prepareDictation()
     return !failure;
 }
 
-// What a take was told about the missing model stays true, and goes when the model is there.
+// A failure may be that the model was missing. It is told anew while that is still so, and goes when the model is
+// there.
 void Supervisor::downloadChanged()
 {
     speedUpDictation();

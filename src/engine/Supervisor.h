@@ -74,6 +74,6 @@ private:
     std::optional<InstallProgress> m_installProgress;
     platform::SerialQueue m_work;
     platform::SerialQueue m_speedingUp { "com.quorvane.whisper.speedup" };
-    bool m_isSpedUp = false;     // or has been tried
+    bool m_isSpedUp = false;     // also true when it was tried in vain
     platform::Observation m_download;
 };

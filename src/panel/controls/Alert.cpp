@@ -6,7 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/Tell.h"
 
-// A desktop may put accelerators into the titles, and order the buttons its own way.
+// A button is known by this property: a desktop may change the titles (accelerators) and the order of the buttons.
 static constexpr const char* kIndex = "alertIndex";
 
 QMessageBox* Alert::make(QWidget* parent) const

@@ -78,7 +78,7 @@ void PopUpAccess::offer(QAbstractButton& button)
 {
     static std::once_flag installed;
     std::call_once(installed, QAccessible::installFactory, makeAccess);
-    // While somebody listens, a button that has a title is known as a plain one already.
+    // While a screen reader runs, Qt has already described a button with a title as a plain one: it is to do so anew.
     if (QAccessible::isActive())
         QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&button)));
     button.setProperty(kOpensPopUp, true);

@@ -29,7 +29,7 @@ struct HaloFrame {
     double at = 0;     // of the indicator: a part of the ring's turn, or of the band's way across
     double chipBottom = kChipBottom;
 
-    // What of it lies in the area, or more.
+    // Draws at least the part of the glow that lies in the area.
     void paint(QPainter& painter, double width, const QRectF& area) const;
     void paint(QPainter& painter, double width) const { paint(painter, width, QRectF(0, 0, width, kHeight)); }
 

@@ -38,7 +38,7 @@ public:
     bool isMoving() const { return m_timer != nullptr; }
     HaloFrame frame() const;
 
-    // Shows it as on such a screen, without a window.
+    // Shows the glow as it would be on a screen of that size, but without a window: for pictures and checks.
     void stage(const QRectF& screen, const QRectF& visible);
     std::optional<bool> standsStill;     // in place of the user's wish for all programs
 

@@ -31,7 +31,7 @@ QString tip(const QString& text)
     return Qt::convertFromPlainText(text.left(end) + "…");
 }
 
-// Lies over the tile, which it leaves to be seen.
+// Covers the whole tile, so that all of it can be clicked, and draws only what tells of the pointer and the keyboard.
 class TileButton : public QAbstractButton {
 public:
     TileButton(const QString& name, QWidget* tile)

@@ -82,7 +82,7 @@ void drawField(const QStyleOption* option, QPainter* painter)
     focusRing(painter, option, kFieldRadius);
 }
 
-// The box around it has the frame and the margins.
+// Such a field is drawn without a frame and margins of its own: the spin box around it has them.
 bool isInSpinBox(const QWidget* field)
 {
     return field && qobject_cast<const QAbstractSpinBox*>(field->parentWidget());

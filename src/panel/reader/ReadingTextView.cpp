@@ -295,7 +295,7 @@ void ReadingTextView::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Escape:
     case Qt::Key_Left:
     case Qt::Key_Right:
-        return event->ignore();     // the panel's
+        return event->ignore();     // the panel answers these keys
     case Qt::Key_Down:
         return scroll(kWheelNotch / 2);
     case Qt::Key_Up:

@@ -44,7 +44,7 @@ public:
     bool isOnScreen(const TextRange& range);
     void reveal(const TextRange& range);
 
-    // That the lines were laid out for, with the insets beside them.
+    // The width that the lines were laid out for, and the insets beside them.
     double textWidth() const;
 
     std::function<void(qsizetype index)> onClickChar;

@@ -21,8 +21,8 @@ public:
     // Lays out what meets the stretch. Gives how much that moved the text below `from`.
     double prepare(double from, double to);
 
-    // Measures more of the rest, for a few milliseconds. `above` moves with the text that stands there; false when all
-    // is measured.
+    // Measures more of the rest, for a few milliseconds. `above` is a height in the text, and is corrected when the
+    // text before it turns out higher or lower than guessed. False when all is measured.
     bool settle(double& above);
 
     // One rectangle for each line that the range covers.

@@ -79,7 +79,7 @@ double TextParagraph::lineHeight(const QTextLine& line) const
 
 double TextParagraph::layOut(double width)
 {
-    // A single line with room stays as it is: most cells of a table are asked for their widths first.
+    // A single line that has room stays as it is. Most cells of a table are: asking for their widths has laid them out.
     const bool isLine = m_lineTops.size() == 2 && !m_rightToLeft;
     if (isLine && m_style->firstLineIndent + m_layout.lineAt(0).naturalTextWidth() <= width)
         return m_lineTops.back() + std::round(m_style->spacingAfter);

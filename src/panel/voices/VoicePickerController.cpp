@@ -118,7 +118,7 @@ void VoicePickerController::showEvent(QShowEvent*)
     m_table->reveal(std::max(row - 1, 0));
 }
 
-// What the search field leaves over.
+// Gets the keys that the search field does not use itself.
 void VoicePickerController::keyPressEvent(QKeyEvent* event)
 {
     switch (event->key()) {

@@ -18,7 +18,7 @@ public:
     void toggle(int row, const LanguagePref& language);
     void stop();
 
-    // Of the row's button.
+    // What the row's button shows.
     QString symbol(int row) const;
 
 private:

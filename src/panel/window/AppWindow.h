@@ -31,15 +31,13 @@ public:
     void setContentView(QWidget* content, bool underTitleBand = false);
     QWidget* contentView() const { return m_content; }
 
-    // Frames count from the bottom of the main screen, widgets from its top: the one of the other.
+    // Frames count from the bottom of the main screen, widgets from its top: turns either rectangle into the other.
     static QRectF flipped(const QRectF& rect);
 
     QRectF frame() const;
     void setFrame(const QRectF& frame, bool animated = false);
-    bool isOnItsWay() const
-    {
-        return m_animation.state() == QAbstractAnimation::Running;
-    }     // to the frame that was set
+    // Whether the window still moves to the frame that was set.
+    bool isOnItsWay() const { return m_animation.state() == QAbstractAnimation::Running; }
     void center(const QSizeF& size);     // takes this size in the middle of its screen; a hidden one of the main screen
     void setResizable(bool resizable);
     void setTitleShown(bool shown);
@@ -103,8 +101,8 @@ private:
     bool m_titleShown = true;
     bool m_rounded = false;
     Level m_level = Level::Normal;
-    bool m_floatsForNow = false;     // although its level is normal
-    bool m_isCentered = false;     // and will be on the main screen when it is shown again
+    bool m_floatsForNow = false;     // stays above other windows for the moment, although its level is normal
+    bool m_isCentered = false;     // goes to the middle of the main screen when it is shown again
     int m_behavior = 0;
     bool m_inTaskBar = true;
     Color m_background = SystemColor::kWindowBackground;

@@ -41,7 +41,7 @@ QSizeF enlarged(const QSizeF& screen)
     return { screen.width() * kEnlarged.width(), screen.height() * kEnlarged.height() };
 }
 
-// Frames count upwards: their top edge is the far one.
+// Frames count upwards, so their `bottom()` is the top edge.
 QRectF belowTopLeft(const QRectF& frame, const QSizeF& size)
 {
     return { frame.left(), frame.bottom() - size.height(), size.width(), size.height() };

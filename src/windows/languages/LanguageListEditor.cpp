@@ -50,7 +50,7 @@ QPushButton* button(Style style, const QString& sign, const QString& name)
     return new BrandButton(name, false);
 }
 
-// In the interface language of now, which may be newer than the catalogue.
+// Names the languages in the present interface language: the catalogue may have been made in another one.
 std::vector<LanguageCapability> named(std::vector<LanguageCapability> languages)
 {
     for (LanguageCapability& language : languages)

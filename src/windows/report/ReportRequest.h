@@ -43,9 +43,9 @@ struct Outcome {
     enum class Kind { Sent, Refused, RateLimited, Failed };
 
     Kind kind = Kind::Failed;
-    QString id = {};     // of a sent one, like the next
+    QString id = {};     // this and the next: of a report that was sent
     bool delivered = false;
-    int status = 0;     // of a refused one
+    int status = 0;     // the server's, for a report that was refused
 
     bool operator==(const Outcome&) const = default;
 };

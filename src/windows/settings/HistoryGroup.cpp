@@ -187,7 +187,7 @@ void HistoryGroup::setExpanded(bool expanded)
         reveal();
 }
 
-// The group lies at the end of its page.
+// Scrolls to the opened group, which lies at the end of its page.
 void HistoryGroup::reveal()
 {
     WindowPicture::layOut(*window());

@@ -95,8 +95,8 @@ QWidget* speedChoice(PrefsForm& form)
     for (const double speed : kSpeeds)
         speeds.emplace_back(speedTitle(speed), speed);
     PopUpButton* button = form.choice(&Prefs::speed, speeds);
-    form.follow(
-        [button](const Prefs& prefs) { button->setText(speedTitle(prefs.speed)); });     // also one between them
+    // The speed of the settings may lie between those that are offered.
+    form.follow([button](const Prefs& prefs) { button->setText(speedTitle(prefs.speed)); });
     return button;
 }
 

@@ -47,7 +47,7 @@ public:
         return button;
     }
 
-    // Not bound.
+    // A button that is not bound to a setting.
     static PopUpButton* popUp(const QStringList& titles);
 
 private:

@@ -97,7 +97,7 @@ void SettingsWindow::refresh(const Prefs& prefs)
 void SettingsWindow::refreshStatus()
 {
     m_permissions.refresh();
-    m_form.show(m_form.prefs());     // live typing tells of its model
+    m_form.show(m_form.prefs());     // the note on live typing depends on its model
 }
 
 void SettingsWindow::follow(const Prefs& prefs)

@@ -13,7 +13,7 @@ namespace {
 constexpr qint64 kLongestFeed = 2'000'000;
 constexpr qint64 kLongestArchive = 500'000'000;
 
-// In whatever namespace.
+// The attribute of that name, whatever its namespace.
 QString value(const QXmlStreamAttributes& attributes, QStringView name)
 {
     for (const QXmlStreamAttribute& attribute : attributes)

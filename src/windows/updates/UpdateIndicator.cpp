@@ -47,7 +47,7 @@ struct Apply {
             indicator.pending.reset();
     }
 
-    // The update still waits.
+    // These two change nothing: the update still waits.
     void operator()(const UpdateIndicator::UserAttention&) const { }
     void operator()(const UpdateIndicator::SessionFinished&) const { }
 };

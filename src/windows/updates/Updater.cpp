@@ -151,7 +151,8 @@ void Updater::found(Check kind, const std::optional<UpdateItem>& newest)
 
     Log::write("updater: found version " + newest->version);
     apply(UpdateIndicator::WillShow { newest->version, newest->display, kind != Check::Background });
-    const bool isPending = m_indicator.pending && m_indicator.pending->version == newest->version;     // else skipped
+    // A version that is not pending is one that the user has skipped.
+    const bool isPending = m_indicator.pending && m_indicator.pending->version == newest->version;
     if (kind == Check::Quiet) {
         tell(onCheckResult, L("Version %@ available", newest->display));
     } else if (kind == Check::Shown) {

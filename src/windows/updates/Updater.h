@@ -26,8 +26,9 @@ public:
 
     const UpdateIndicator& indicator() const { return m_indicator; }
 
-    bool hasKey() const;     // and a feed
-    bool isAvailable() const;     // besides, this is an installed copy that the user may replace
+    bool hasKey() const;     // there are a key and a feed to check updates with
+    // Whether there are also an installed copy and the right to replace it.
+    bool isAvailable() const;
 
     bool automaticallyChecks() const;
     void setAutomaticallyChecks(bool checks);

@@ -55,7 +55,7 @@ WelcomeWindow::WelcomeWindow()
     connect(m_skip, &QPushButton::clicked, this, [this] { navigate(1); });
     connect(m_next, &QPushButton::clicked, this, &WelcomeWindow::goNext);
 
-    // On the next turn: the change may come from the list on the page.
+    // The pages are made anew on the next turn, because the change may come from the list on the present one.
     m_languageChange = platform::observe(
         L10n::kLanguageChanged, [this] { platform::onMain(m_lifetime.guard([this] { navigate(0); })); });
 }
@@ -126,7 +126,8 @@ void WelcomeWindow::turnTo(Page page)
     m_pageView->onLeave = [this] { navigate(1); };
     m_pageSlot->addWidget(m_pageView);
     m_pageView->show();
-    m_navigation->setParent(nullptr);     // taken in anew, its buttons follow the page's for the Tab key
+    // Taken out and put back, so that the Tab key comes to its buttons after those of the new page.
+    m_navigation->setParent(nullptr);
     contentView()->layout()->addWidget(m_navigation);
     updatePage();
 }
