@@ -90,7 +90,7 @@ Unit latinUnit(const QString& run, const QString& letters, const QString& langua
         isStrict || dates.contains(word) || SpokenNumbers::isSpelled(word) };
 }
 
-// Two syllables may be misheard, unless they deny something.
+// A Korean word of two syllables may be misheard without harm, unless it denies something.
 Unit koreanUnit(const QString& run, const QString& letters)
 {
     return { run, letters, Script::Hangul, run.size() != 2 || startsWithAny(run, { "못", "안", "없" }), false };
@@ -134,7 +134,7 @@ std::vector<Token> tokensOf(const QString& heard)
     return tokens;
 }
 
-// The word by which a denial counts, so that its forms count as one.
+// Counts a word that denies something, under one name for all its forms.
 void countNegation(QMap<QString, int>& counts, QString word)
 {
     static const QSet<QString> others { "ne", "pas", "jamais", "rien", "nicht", "nie", "nunca", "nada" };

@@ -18,7 +18,7 @@ public:
     // False when the library fails.
     bool load(whisper_context* context, const DerivedFile& file, int threads);
 
-    // To be called before the model computes so many steps: behind them lies silence again.
+    // Call it before the model computes that many steps: it puts the remembered silence back behind them.
     void makeWay(int steps);
 
 private:
@@ -26,5 +26,5 @@ private:
     QFile m_file;
     std::vector<char> m_copy;
     whisper_context* m_context = nullptr;
-    int m_overwritten = 0;     // steps
+    int m_overwritten = 0;     // steps in which a take has replaced the silence
 };

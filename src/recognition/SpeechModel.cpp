@@ -204,7 +204,7 @@ std::vector<float> SpeechModel::languages(std::span<const float> samples)
     return isDone ? probabilities : std::vector<float>();
 }
 
-// For hearing so much of the window next.
+// Parameters for hearing so many steps of the window.
 whisper_full_params SpeechModel::parameters(int window)
 {
     if (m_silence)

@@ -13,7 +13,7 @@ constexpr size_t kLongestPrompt = 32;     // tokens; each costs time in every gl
 
 using Tokens = std::vector<whisper_token>;
 
-// Of a long prompt the end is kept.
+// The tokens that come before the text: the prompt, or only the end of a long one, and then the language.
 Tokens opening(whisper_context* context, const SpeechModel::Request& request)
 {
     Tokens tokens(size_t(request.prompt.size()));

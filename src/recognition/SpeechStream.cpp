@@ -103,7 +103,7 @@ size_t SpeechStream::quietestCut() const
     return best + kCutWidth / 2;
 }
 
-// An empty text is told too: it takes the guess back.
+// Decodes these frames for good. An empty text is reported too, because it takes back what was guessed before.
 void SpeechStream::settle(size_t frames, bool isMidSentence)
 {
     if (const std::optional<QStringList> texts = decode(frames)) {
@@ -164,7 +164,7 @@ std::optional<QStringList> SpeechStream::decode(size_t frames) const
     return texts;
 }
 
-// The text took so much of the time from the first loud frame to the last.
+// The words of the text, spread over the first `share` of the time from the first loud frame to the last.
 std::vector<LiveWord> SpeechStream::timed(const QString& text, size_t frames, double share) const
 {
     const auto stretch = std::span(m_frames).first(frames);
@@ -174,7 +174,7 @@ std::vector<LiveWord> SpeechStream::timed(const QString& text, size_t frames, do
     return LiveWord::words(text, start * kFrameSeconds, double(end - first) * kFrameSeconds * share);
 }
 
-// Since the last loud one.
+// The number of frames since the last loud one.
 size_t SpeechStream::quietFrames() const
 {
     return size_t(std::ranges::find_if(m_frames.rbegin(), m_frames.rend(), &Frame::isLoud) - m_frames.rbegin());

@@ -56,7 +56,7 @@ private:
 
     std::vector<float> m_samples;     // from the beginning of the open stretch, or of the next one
     std::vector<Frame> m_frames;     // those of them that are judged
-    size_t m_dropped = 0;     // frames before them
-    size_t m_guessed = 0;     // frames of them that the last guess heard
+    size_t m_dropped = 0;     // the number of frames that came before these
+    size_t m_guessed = 0;     // the number of these frames that the last guess heard
     std::deque<float> m_levels;     // of the last seconds
 };

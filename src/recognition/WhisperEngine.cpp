@@ -38,7 +38,7 @@ int threadsForTake(bool isAhead)
     return std::min(most, std::max(platform::idleCores(), 2));
 }
 
-// The model puts the first word into the first second, however long the silence before it. So it gets no longer one.
+// The model puts the first word into the first second, however long the silence before it. So most of that is left out.
 size_t silenceToSkip(std::span<const float> samples)
 {
     constexpr float kQuiet = 0.005F;
@@ -81,7 +81,7 @@ std::unique_ptr<SpeechModel> loadLarge(const QString& path)
     return SpeechModel::loadWithSilence(weights, silence);
 }
 
-// Whether anything was made that was not there.
+// Makes the files that speed the model up. False when they were there already, or could not be made.
 bool makeFaster(const QString& path)
 {
     bool isFaster = false;
@@ -175,7 +175,7 @@ public:
         done.wait();
     }
 
-    // On the engine's thread, like all below.
+    // This function and all below run on the engine's thread.
     std::optional<Failure> load()
     {
         if (model)

@@ -22,7 +22,7 @@ ConnectMessage unauthorized(const char* reason)
     return { { "code", "unauthorized" }, { "reason", reason }, { "fatal", true } };
 }
 
-// That this is the last that the client gets, and that it is then cut off.
+// Whether this is the last message that the client gets before it is cut off.
 bool endsWith(RawTestClient& client, const ConnectMessage& members)
 {
     const RawTestClient::Rest rest = client.readUntilClosed();

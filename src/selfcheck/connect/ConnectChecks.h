@@ -41,7 +41,7 @@ inline QStringList types(const Messages& messages)
     return types;
 }
 
-// Of an error; none of anything else.
+// The code of an error message; none for any other message.
 inline std::optional<QString> code(const ConnectMessage& message)
 {
     return message.messageType() == "error" ? message.string(u"code") : std::nullopt;

@@ -178,7 +178,7 @@ void storeFile()
 void debugTrigger()
 {
     if (kIsReleaseVariant)
-        return;     // it has none
+        return;     // a release build has no trigger
     const Fixture on({ .debugTrigger = true });
     const Fixture off;
     put(off.dir + "/simulate-hotkey", "4243");

@@ -18,7 +18,7 @@ namespace {
 const LanguagePref kEnglish { "en-US", Provider::Kokoro, "af_heart" };
 const LanguagePref kKorean { "ko-KR", Provider::Supertonic, "st_ko_F3" };
 
-// With made-up word times, and failed: nothing of them is rendered or played.
+// Sentences with made-up word times. They count as failed, so that nothing of them is rendered or played.
 std::vector<Sentence> timedSentences(const QString& text)
 {
     std::vector<Sentence> sentences = Splitter::sentences(text);

@@ -73,7 +73,7 @@ void oneSession()
         types(rig.send(client, command("setRate", 6, "s", { { "rate", 100 } }))) == QStringList { "ok", "rate" }
             && last(client).number(u"rate") == 4 && playback.calls.contains("speed 4.0"));
 
-    const FakePlayback late = playback;     // with its callbacks, as one that is about to call them
+    const FakePlayback late = playback;     // a copy whose callbacks are still called after the end
     rig.send(client, command("stop", 7, "s"));
     tell(late.onTimedWord, TextRange { 27, 4 }, 1, 1);
     tell(late.onState, true);

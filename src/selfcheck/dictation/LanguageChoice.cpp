@@ -11,7 +11,7 @@ using UnitTests::check;
 
 namespace {
 
-// Sure among the declared languages, which together have only so much.
+// A guess that is sure among the declared languages, although these have little probability together.
 Guess elsewhere(float declaredP, const std::optional<QString>& undeclared = {})
 {
     return { "en", 0.02F, 0.98F, undeclared, 0, declaredP };

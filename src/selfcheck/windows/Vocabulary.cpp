@@ -165,7 +165,7 @@ void Suites::vocabularyCommitsOnEndEditing()
     Vocabulary pane(with({ { "Mina", {}, {} }, { "CPZM", {}, {} } }));
     pane.type(0, 0, "Joo");
     QLineEdit* field = pane.field(0, 0);
-    // As an input method does with its last syllable.
+    // Adds a letter when the editing ends, as an input method does with its last syllable.
     QObject::connect(field, &QLineEdit::editingFinished, field, [field] { field->insert("n"); });
     pane.find<QPushButton>("–")->click();
     pane.expect("– while editing a row removes that row and leaves the next alone", { "CPZM" });
