@@ -64,7 +64,7 @@ std::vector<float> AudioRecorder::stop()
     m_simulation = nullptr;
     m_recording.renew();
 
-    // Nothing delivers any more.
+    // No lock is needed: nothing delivers sound any more.
     m_listener = nullptr;
     m_measured = 0;
     return std::exchange(m_samples, {});

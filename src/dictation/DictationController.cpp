@@ -78,7 +78,7 @@ void DictationController::directRelease()
 void DictationController::keyMoved(VoiceKeyEvent event)
 {
     if (event == VoiceKeyEvent::Press)
-        m_monitor.lastReleaseAt.reset();     // a toggled take ends with a press
+        m_monitor.lastReleaseAt.reset();     // a take may end with this press, and then no release counts
     m_gestures.handle(event);
 }
 
@@ -86,7 +86,7 @@ void DictationController::keyMoved(VoiceKeyEvent event)
 void DictationController::pressMeant()
 {
     if (m_take)
-        platform::liftVoiceKey();     // else Escape would be a chord with it, which the desktop may hold
+        platform::liftVoiceKey();     // else Escape would reach the desktop as a combination with the voice key
     if (m_take && !Supervisor::shared().hasDictationModel())
         m_refusal = Supervisor::shared().dictation().message();
     if (const std::optional<QString> refusal = m_refusal) {
@@ -193,7 +193,7 @@ void DictationController::inputLost()
     warn(L("The microphone is gone. What you said until then is kept."));
 }
 
-// False when there was only a buffer.
+// False when no take had begun: then only the sound that was recorded ahead is dropped.
 bool DictationController::dropTake()
 {
     m_recorder.stop();

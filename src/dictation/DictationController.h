@@ -24,16 +24,16 @@ public:
 
     std::function<Prefs()> prefs = [] { return Prefs(); };
 
-    std::function<void(bool)> onActive;     // a take is recorded
-    std::function<void()> onWithdrawn;     // after that: it was a tap or a chord, and no take at all
+    std::function<void(bool)> onActive;     // whether a take is recorded
+    std::function<void()> onWithdrawn;     // after `onActive(false)`, when it was a tap or a chord and no take
     std::function<void(float)> onLevel;
-    std::function<void(bool)> onSettling;     // takes are worked on
+    std::function<void(bool)> onSettling;     // whether takes are worked on after their end
     std::function<void(const QString& text)> onInserted;
-    std::function<void()> onLeftOnClipboard;     // some time after that: the program in front has not taken it
+    std::function<void()> onLeftOnClipboard;     // after `onInserted`: the program in front has not taken the text
     std::function<void(const QString& message)> onError;
     std::function<void(const QString& message)> onTrouble;     // after `onError`, when more than another try is needed
     std::function<void()> onRead;     // a double tap
-    std::function<void()> onCancelRead;     // it became a triple tap
+    std::function<void()> onCancelRead;     // after `onRead`, when the double tap became a triple tap
     std::function<void(const QString& line, const std::optional<QString>& redoneAs)> onTripleTap;
     std::function<void(const KeyCombo&)> onKeyTaken;     // another program gets the voice key as well
 
@@ -41,11 +41,11 @@ public:
     bool arm();
     void disarm();
 
-    // A take without the key.
+    // Begin and end a take without the voice key.
     void directPress();
     void directRelease();
 
-    // The last take once more, at the caret. Nothing while a take is recorded or settled.
+    // `redo` decodes the last take again and puts it at the caret; it does nothing while a take is recorded or settled.
     QStringList redoLanguages() const;
     void redo(const QString& language);
 
@@ -69,8 +69,8 @@ public:
     bool simulatedAudioDelivered() const { return m_recorder.simulatedDelivered(); }
     std::shared_ptr<SimulatedField> simulatedField;
     std::shared_ptr<SimulatedField> simulatedRecognisers;     // takes the live text in place of the real field
-    std::optional<std::pair<std::shared_ptr<SimulatedField>, QString>>
-        simulatedLive;     // a field, and the text heard live
+    // A field, and the text that is heard live.
+    std::optional<std::pair<std::shared_ptr<SimulatedField>, QString>> simulatedLive;
     std::function<void(LiveSession::Outcome)> onOutcome;
     double testDecodeStall = 0;     // seconds
 
@@ -114,13 +114,13 @@ private:
     VoiceKeyGestures m_gestures;
     AudioRecorder m_recorder;
     std::optional<QString> m_refusal;     // why the recorder did not start at this press
-    std::shared_ptr<Take> m_take;     // that is recorded
+    std::shared_ptr<Take> m_take;     // the take that is being recorded
     std::optional<LanguageWatch> m_watch;
     std::optional<WritingAhead> m_ahead;
     LiveTakes m_live;
 
-    Takes m_settling;     // the first one is on the queue
-    Takes m_shown;     // as being worked on
+    Takes m_settling;     // ended takes in their order; the first one is being decoded
+    Takes m_shown;     // those that the user is still shown as being worked on
     std::optional<QString> m_sticky;     // the language of the last take that had a declared one
     std::optional<RetainedTake> m_retained;
     const std::shared_ptr<InsertionMemory> m_memory = std::make_shared<InsertionMemory>();

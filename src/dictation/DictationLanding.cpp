@@ -132,7 +132,7 @@ void DictationController::leftOnClipboard()
     tell(onLeftOnClipboard);
 }
 
-// A decode that hangs is not shown for ever. Its text still lands.
+// Stops showing a take whose decode hangs. Its text still lands if it comes.
 void DictationController::watchOver(const std::shared_ptr<Take>& take)
 {
     constexpr double kLongestDecode = 5 * 60;

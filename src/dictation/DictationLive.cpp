@@ -34,7 +34,7 @@ void DictationController::beginLive()
         followLanguages(*m_live.recording());
 }
 
-// The watch ends with the recording, and the session no sooner.
+// The callbacks may hold the session by reference: the watch ends with the recording, and the session not before.
 void DictationController::followLanguages(LiveSession& session)
 {
     m_watch->onPass = [&session](const TakeLanguage::Pass& pass, double seconds) {
@@ -54,7 +54,7 @@ void DictationController::followLanguages(LiveSession& session)
     };
 }
 
-// Of a take that is cancelled, or not worth a decode.
+// For a take that is cancelled, or not worth a decode.
 void DictationController::takeLiveTextBack(const LiveTakes::Session& session)
 {
     session->cancel();

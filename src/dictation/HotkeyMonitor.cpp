@@ -70,9 +70,9 @@ void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock:
         return;
     }
     const KeyCombo voiceKey = key();
-    tellKeyboard(voiceKey);     // a new one is chosen with a key
+    tellKeyboard(voiceKey);     // the key may have been changed in the settings since the last event
     if (event.keyCode == voiceKey.keyCode) {
-        // The flag also stands for the other key of the pair: with that one held it outlives the release.
+        // Both keys of a pair, such as left and right Alt, set one flag: it may stay set after the voice key's release.
         const bool isDown =
             voiceKey.isModifier() ? !m_isHeld && event.flags & voiceKey.heldFlag() : event.type == Type::KeyDown;
         return voiceKeyMoved(isDown, seen);

@@ -45,12 +45,12 @@ struct TakeTarget {
 
 // All that one take carries from its start to its landing, so that the next one can begin meanwhile.
 struct Take {
-    // It is the retained one, decoded again.
+    // Set when this take is the last one, decoded again in another language.
     struct Redo {
         QString language;
         QString oldText;
-        std::optional<RetainedTake::Landed> takesBack;     // what is to leave the field
-        std::shared_ptr<LiveTyper> eraser = {};     // of that
+        std::optional<RetainedTake::Landed> takesBack;     // the old text, which is to be erased from the field
+        std::shared_ptr<LiveTyper> eraser = {};     // erases that text
     };
 
     Prefs prefs;
@@ -62,9 +62,9 @@ struct Take {
     std::shared_ptr<LiveSession> live = {};
     std::optional<ContextPrompt::Pending> context = {};
     std::shared_ptr<LongTake> heard = {};     // what of it was written down while it was spoken
-    TakeTarget target = {};     // all but the window as it is when its turn comes
+    TakeTarget target = {};     // all but the window is filled in when the take's turn comes
 
-    // As they are then, too.
+    // These two are also filled in when the take's turn comes.
     std::optional<QString> sticky = {};     // the language of the take before
     double stall = 0;     // seconds; for checks
 };

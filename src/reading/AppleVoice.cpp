@@ -162,7 +162,7 @@ void AppleVoice::finishSynthesis()
     });
 }
 
-// One at a time, in the order of the synthesiser, which waits meanwhile.
+// Runs the tasks one at a time in the order in which the synthesiser called, and has it wait for each.
 void AppleVoice::inOrder(std::function<void()> task)
 {
     if (m_heldBack)
@@ -233,7 +233,7 @@ void AppleVoice::complete()
 void AppleVoice::deliver(Result result)
 {
     std::exchange(m_finished, nullptr)(std::move(result));
-    // Meanwhile sound that comes too late is still counted.
+    // Lives on for a second, to count sound that comes too late.
     m_queue.after(1, [self = shared_from_this()] {
         self->releaseHeldBack();
         self->m_retainSelf.reset();

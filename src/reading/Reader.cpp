@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kTicksPerSecond = 60;
 constexpr double kLongWait = 2;     // seconds
-constexpr double kSample = 0.001;     // at least: a seek may land on the one before its word
+constexpr double kSample = 0.001;     // seconds, one sample or more: a seek may land on the last sample before its word
 
 std::vector<LanguagePref> orOfVoice(const std::vector<LanguagePref>& languages, const QString& voice)
 {
@@ -29,7 +29,7 @@ auto firstWordAfter(const std::vector<Word>& words, qsizetype offset)
     return std::ranges::find_if(words, [offset](const Word& word) { return offset < word.range.end(); });
 }
 
-// When that word is said in the sentence's audio, as far as there is any; none when it lies behind that.
+// The second at which the word at the offset is said. None when the sentence's audio does not reach that far yet.
 std::optional<double> timeOfWord(const Sentence& sentence, qsizetype offset)
 {
     if (sentence.words.empty())
@@ -114,7 +114,7 @@ void Reader::rendered(const Shortfalls& shortfalls)
     goOn();
 }
 
-// What is rendered is still heard; then the reading stands until it is resumed.
+// Text that has its sound is still heard. Then the reading stands still until it is resumed.
 void Reader::engineMissing()
 {
     if (!m_player) {
@@ -212,7 +212,7 @@ void Reader::startCurrent()
                 tell(onSentence, sentence.range());
             return tell(onState, true);
         }
-        // The output took its time to fail: what waits on the main thread has its turn before the next sentence.
+        // The failed output has held the main thread up: other tasks get their turn before the next sentence is tried.
         m_player.reset();
         ++m_current;
         m_startsWhenRendered = true;
@@ -229,7 +229,7 @@ const Reader::Place* Reader::awaited() const
     return m_awaited && m_awaited->sentence == m_current ? &*m_awaited : nullptr;
 }
 
-// Where the current sentence begins to play: none when what it waits for lies behind its audio.
+// The second at which the current sentence begins to play. None when its audio does not reach that far yet.
 std::optional<double> Reader::startTime() const
 {
     const Place* place = awaited();
@@ -367,7 +367,7 @@ bool Reader::seek(qsizetype offset)
     return true;
 }
 
-// Without a time it goes to a part of the sentence that is still to be rendered.
+// Goes to that second of the sentence. Without one, to a part of the sentence that is still to be rendered.
 void Reader::jump(size_t index, std::optional<double> time, std::optional<qsizetype> offset)
 {
     m_stopped = false;
@@ -376,7 +376,7 @@ void Reader::jump(size_t index, std::optional<double> time, std::optional<qsizet
     m_current = index;
     m_startsWhenRendered = goesOn;
     m_awaited.reset();
-    m_startFloor = 0;     // text that comes later must not move it on to where it began
+    m_startFloor = 0;     // the jump replaces the place where the reading was to begin
     if (index < m_firstInThisVoice)
         m_rendering.drop(index, std::exchange(m_firstInThisVoice, index));
 

@@ -16,8 +16,8 @@ struct ReadingVoices {
 
     // What one look over a whole reading decides.
     struct Hold {
-        std::optional<LanguagePref>
-            voice;     // reads whole sentences, so that a foreign word does not change the voice
+        // Reads whole sentences, so that a foreign word does not change the voice.
+        std::optional<LanguagePref> voice;
         Code language;     // the one the panel shows
         LanguageRouter::Weights shares;     // of each declared language, 0 to 1
         bool chosen = false;     // the user chose the language in the panel

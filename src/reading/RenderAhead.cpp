@@ -135,7 +135,7 @@ void RenderAhead::take(size_t index, const std::optional<QString>& before, const
         if (sentence.audioPath == before) {
             deleteUnless(result.sentence.audioPath, before);
             sentence = result.sentence;
-        } else {     // what it goes on from was dropped meanwhile
+        } else {     // the audio that this part continues was dropped meanwhile
             deleteUnless(before, result.sentence.audioPath);
         }
         renderNext();

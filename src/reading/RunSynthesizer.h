@@ -37,11 +37,11 @@ using Failure = TTSClient::Failure;
 [[nodiscard]] std::variant<AudioRun, Failure> render(
     const QString& text, qsizetype offset, const LanguagePref& language, double patience, const std::stop_token& stop);
 
-// The same for who only asks whether there is sound.
+// Like `render`, for callers that need no reason of a failure.
 std::optional<AudioRun> synthesize(const QString& text, qsizetype offset, const LanguagePref& language, bool needsWords,
     const std::stop_token& stop = {});
 
-// Whether it has a letter or a digit.
+// Whether the text has a letter or a digit.
 bool hasWords(const QString& text);
 
 // The language's own voice when it is installed, else the best of its language, else its own.

@@ -108,7 +108,7 @@ private:
     std::vector<AudioRun> m_parts;
 };
 
-// Puts the new sound behind what the sentence has. The player goes on from one to the other: its rate stays.
+// Adds the new sound to the sentence's audio. The sample rate stays, because the player plays on into the new part.
 bool add(std::vector<AudioRun> parts, Sentence& sentence)
 {
     std::optional<int> rate = Stitcher::commonFormat(parts);

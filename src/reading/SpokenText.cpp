@@ -61,7 +61,8 @@ TextRange SpokenText::writtenRange(const TextRange& range) const
 {
     if (m_swaps.empty() || range.at < 0)
         return range;
-    // The last swap that begins before a position decides: inside it counts its edge, after it the difference in length.
+    // For each position the last replaced term before it counts. A position inside that term moves to its edge, one
+    // behind it by as much as the two texts differ in length up to there.
     qsizetype start = range.at;
     qsizetype end = range.end();
     for (const auto& [written, spoken] : m_swaps) {

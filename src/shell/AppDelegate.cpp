@@ -123,7 +123,7 @@ void AppDelegate::begin(const StartArguments& arguments)
             m_start = arguments;
         return m_terms.bringForward();
     }
-    fetchWhatIsMissing();     // whoever was told to start Quorvane again did
+    fetchWhatIsMissing();     // a failed download tells the user to start Quorvane again
     if (obey(arguments))
         return;
     if (arguments.url)

@@ -62,7 +62,7 @@ void ConnectHost::hotkeyPressed(const platform::Task& read)
         fallback();
 }
 
-// However the panel's reading begins, or begins again: a client's gives way.
+// A client's reading gives way whenever one of the panel begins or goes on.
 void ConnectHost::stepAside()
 {
     if (m_state->isReading || m_state->isPlaying)

@@ -20,9 +20,10 @@ DictationWiring::DictationWiring(LiveSettings& settings, LiveState& state, Panel
     platform::microphone::prepare();
     connectTakes();
     downloadChanged();
+    // The state tells of a failed download in the interface language, so it is made anew when that changes.
     m_observations = {
         platform::observe(WhisperModel::kDownloadChanged, [this] { downloadChanged(); }),
-        platform::observe(L10n::kLanguageChanged, [this] { downloadChanged(); }),     // its problem is a text
+        platform::observe(L10n::kLanguageChanged, [this] { downloadChanged(); }),
     };
 }
 
@@ -97,7 +98,7 @@ void DictationWiring::fetchModels()
         WhisperModel::startDownload(WhisperModel::Size::Small);
 }
 
-// With dictation off the key may still be the one that reads.
+// Follows the voice key also with dictation off, if a double tap on it reads.
 void DictationWiring::arm()
 {
     const bool isWanted = m_settings->dictationEnabled || !m_settings->separateShortcuts;
@@ -150,7 +151,7 @@ void DictationWiring::holdBackReading()
 void DictationWiring::holdBackSession()
 {
     ConnectRouter& router = ConnectRouter::shared();
-    const bool wasResumed = router.activeSession() == m_pausedSession.lock();     // on purpose
+    const bool wasResumed = router.activeSession() == m_pausedSession.lock();     // by the user, who wants to hear it
     if (m_isListening && m_state->clientIsSpeaking && !wasResumed)
         m_pausedSession = router.pauseForDictation();
 }
@@ -173,7 +174,7 @@ void DictationWiring::showWaiting()
     m_state.set(&ProgramState::waitingOnClipboard, m_controller.waitingOnClipboard());
     m_clipboardTimer.reset();
     if (!m_controller.waitingOnClipboard()) {
-        if (!m_state->dictationFailure)     // since this take began
+        if (!m_state->dictationFailure)     // a failure of this take has a notice of its own
             platform::withdrawNotice();
         return;
     }
@@ -247,7 +248,7 @@ void DictationWiring::downloadChanged()
     m_state.set(&ProgramState::dictationModel, WhisperModel::state());
     if (wasComing == m_state->dictationModel.isComing())
         return;
-    m_state.set(&ProgramState::dictationFailure, std::nullopt);     // it told that there was no model
+    m_state.set(&ProgramState::dictationFailure, std::nullopt);     // it may have told that there was no model
     if (wasComing)
         platform::withdrawNotice();
 }

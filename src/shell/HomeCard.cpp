@@ -27,9 +27,9 @@ Header header(const Facts& facts, const Prefs& prefs)
     if (facts.cannotSave)
         return { Status::Attention, L("Needs attention"), L("Settings cannot be saved. Is the disk full?") };
     if (facts.program.accessibilityProblem)
-        return { Status::Attention, L("Needs attention") };     // its reason has a row of its own
+        return { Status::Attention, L("Needs attention") };     // Home shows the reason in the row of this permission
     if (facts.program.needsMicrophone && prefs.dictationEnabled)
-        return { Status::Attention, L("Almost ready") };     // and so has this
+        return { Status::Attention, L("Almost ready") };     // Home has a row for the microphone
     if (!facts.program.shortcutWorks)
         return { Status::Attention, L("Needs attention"), facts.program.shortcutText() };
     if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)

@@ -50,7 +50,7 @@ void LiveSettings::chooseVoice(const QString& id)
     if (!found)
         return;
     LanguagePref chosen { found->first, found->second.provider, id };
-    // A declared region that shares the voice stays what it is.
+    // If a declared region of the language offers the voice, too, the voice is set for that one and no region is added.
     const auto offersIt = [&](const LanguagePref& declared) {
         return std::ranges::count(VoiceCatalog::shared().voices(declared.code, { id }), id, &VoiceOption::id) > 0;
     };
@@ -60,11 +60,11 @@ void LiveSettings::chooseVoice(const QString& id)
         chosen.code = sharing->code;
     m_runVoice.reset();
     change([&](Prefs& prefs) { prefs.declare(withVoice(prefs.languages, chosen)); });
-    deriveForReading();     // also when only this run had another voice
+    deriveForReading();     // also needed when the settings have not changed, but this run had another voice
 }
 
-// Until the natural voices are there the system's read. Once all are, every language moves to them, a single time: a
-// voice that the user picks afterwards stays.
+// The system's voices read until all natural voices are there. Then every language moves to these, but only once: what
+// the user picks afterwards stays.
 void LiveSettings::preferEngineVoices()
 {
     const VoiceCatalog& catalogue = VoiceCatalog::shared();
@@ -107,7 +107,7 @@ void LiveSettings::deriveForReading()
         if (!m_runVoice)
             return;
         prefs.languages = withVoice(prefs.languages, *m_runVoice);
-        if (prefs.languages.size() > m_record.languages.size())     // a language of its own comes first
+        if (prefs.languages.size() > m_record.languages.size())     // a language that is not declared comes first
             std::rotate(prefs.languages.begin(), prefs.languages.end() - 1, prefs.languages.end());
     });
 }

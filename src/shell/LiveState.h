@@ -50,7 +50,7 @@ struct ProgramState {
         return shortcutNote ? std::optional(shortcutNote->text()) : std::nullopt;
     }
 
-    // Where it cannot work, its model does not matter.
+    // Whether dictation can work in this session at all, with or without its model.
     bool canDictate() const { return !accessibilityProblem; }
 
     bool operator==(const ProgramState&) const = default;

@@ -48,7 +48,7 @@ PanelWiring::PanelWiring(LiveSettings& settings, LiveState& state)
     , m_reading(m_panel, settings, state)
 {
     m_panel.savedFrame = [this](Mode mode) { return savedFrame(mode); };
-    m_panel.setMode(Mode::Home, false);     // not yet connected: the frame that it leaves is nobody's choice
+    m_panel.setMode(Mode::Home, false);     // before `connectPanel`: this frame is not to be saved
     connectPanel();
     connectHome();
     followSettings();
@@ -149,7 +149,7 @@ void PanelWiring::show()
 
 void PanelWiring::showHome()
 {
-    m_reading.end();     // on the card nothing could stop it
+    m_reading.end();     // the Home card has no control that could stop the reading
     m_panel.setMode(Mode::Home, m_panel.isVisible());
     refreshHome();
     m_panel.showOnActiveSpace(true, true);

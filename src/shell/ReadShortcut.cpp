@@ -47,7 +47,7 @@ void ReadShortcut::rest(bool resting)
         return report(m_hotkey.install() ? m_state->shortcutNote : ShortcutNote { m_hotkey.combo() });
     m_hotkey.uninstall();
     if (m_state->shortcutWorks)
-        m_state.set(&ProgramState::shortcutNote, std::nullopt);     // it told of the attempt before this one
+        m_state.set(&ProgramState::shortcutNote, std::nullopt);     // the note was about an earlier shortcut
 }
 
 void ReadShortcut::install()
@@ -76,7 +76,7 @@ void ReadShortcut::settingChanged()
     if (wanted == m_hotkey.combo())
         return;
     if (m_isResting)
-        m_hotkey.install();     // only by taking it can one learn whether it is free
+        m_hotkey.install();     // while it rests, too, the new shortcut is tried: that alone shows whether it is free
     const bool isTaken = m_hotkey.setCombo(wanted) && m_hotkey.install();
     report(isTaken ? std::nullopt : std::optional(ShortcutNote { wanted }));
     m_settings.set(&Prefs::readShortcut, m_hotkey.combo());
@@ -86,7 +86,7 @@ void ReadShortcut::report(const std::optional<ShortcutNote>& note)
 {
     m_state.change([&](ProgramState& state) {
         state.shortcutWorks = m_hotkey.isActive();
-        state.shortcutNote = state.accessibilityProblem ? std::nullopt : note;     // then no shortcut is to blame
+        state.shortcutNote = state.accessibilityProblem ? std::nullopt : note;     // no shortcut works then
     });
     Log::write(
         (m_hotkey.isActive() ? "hotkey: reading with " : "hotkey: cannot take ") + m_hotkey.combo().displayLabel());

@@ -60,7 +60,7 @@ private:
     CleanedText m_cleaned;
     std::unique_ptr<Reader> m_reader;
     std::optional<QString> m_readAs;     // chosen in the panel; lasts until it is changed there
-    std::optional<TextRange> m_word;     // that is heard, in the spoken text
+    std::optional<TextRange> m_word;     // the word that is heard; a range of the spoken text
     std::optional<TextRange> m_sentence;
     std::optional<QString> m_note;     // what went wrong
     Reader::Silence m_silence = Reader::Silence::None;

@@ -40,7 +40,7 @@ std::optional<QString> ifNotBlank(const std::optional<QString>& text)
     return text && !text->trimmed().isEmpty() ? text : std::nullopt;
 }
 
-// A text to be read may look like one.
+// The argument after --text is never a link, whatever it looks like.
 std::optional<QString> link(const QStringList& arguments)
 {
     for (qsizetype i = 0; i < arguments.size(); i++)

@@ -79,9 +79,8 @@ bool WelcomeWiring::showsTakes() const
 
 void WelcomeWiring::connect(WelcomeWindow& window)
 {
-    window.onGrant = [](HomeView::Permission) {
-        platform::microphone::openSettings();
-    };     // nothing else has a button
+    // Only the microphone's row has a button.
+    window.onGrant = [](HomeView::Permission) { platform::microphone::openSettings(); };
     window.onStartEarly = [this] { m_settings.set(&Prefs::startedEarly, true); };
     window.onRetryDownloads = [this] { tell(onRetryDownloads); };
     window.onRebindVoiceKey = [this](const KeyCombo& key) { m_settings.set(&Prefs::voiceKey, key); };

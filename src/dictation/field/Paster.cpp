@@ -33,7 +33,7 @@ struct Loan {
 };
 std::map<const Clipboard*, std::weak_ptr<Loan>> loans;
 
-// The text of a paste just before is not the user's, but what that one borrowed is.
+// What the user has copied. Right after another paste the clipboard holds that one's text, and the loan the user's.
 ClipboardContent usersContent(const Clipboard& clipboard)
 {
     const std::shared_ptr<Loan> last = loans[&clipboard].lock();

@@ -53,7 +53,7 @@ public:
         const std::optional<AXElement> now = AXField::focused(m_process);
         if (now && m_element && now != m_element)
             return "focus moved to another field";
-        return now && !m_isKindKnown ? capture() : Objection();     // its program may have been busy
+        return now && !m_isKindKnown ? capture() : Objection();     // the program may have been too busy at first
     }
 
     InsertionMemory::Spot spot() const override { return { m_process, m_element }; }
@@ -70,7 +70,7 @@ public:
         return isWorthIt;
     }
 
-    // They hear of it on the main thread, which may be behind.
+    // The listeners are called on the main thread, which may be late.
     bool awaitListeners() override
     {
         if (const uint64_t inputs = platform::userInputs(); inputs != std::exchange(m_userInputs, inputs)) {

@@ -129,7 +129,7 @@ void LiveSession::stopRecognizers()
 void LiveSession::stopListening()
 {
     stopRecognizers();
-    m_recorder = nullptr;     // it may go on with the next take
+    m_recorder = nullptr;     // the recorder may already be recording the next take
 }
 
 void LiveSession::compose()
@@ -197,7 +197,7 @@ void LiveSession::switchLanguage(const QString& language)
     {
         const std::lock_guard lock(m_mutex);
         m_plan = { { 0, language } };
-        compose();     // takes the place of what is held
+        compose();     // the new text replaces the one that was held back
         m_typer.unhold(true);
     }
     if (!isHeard && LiveDictation::locale(language))

@@ -28,7 +28,7 @@ qsizetype behindCaret(const AXField::Read& read)
 
 TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
 {
-    // The text of another take cannot be compared with this one's.
+    // An edit that also erases another take's text cannot be checked by what the field shows of this one.
     const auto* removal = ops.empty() ? nullptr : std::get_if<Delete>(&ops.front());
     const bool readsBack = !removal || removal->count <= characterCount(m_text);
     if (readsBack && !m_showsKeys && m_text.isEmpty())
@@ -44,7 +44,7 @@ TypedText::Performed TypedText::perform(const LiveTyper::Ops& ops)
         if (posted < LiveTyper::keystrokes({ op }))
             return performed;
         if (readsBack && m_showsKeys != false && !hasLanded(before)) {
-            // Whoever stopped it gives the reason.
+            // When it was stopped meanwhile, the one who stopped it gives the reason.
             if (!isStopped())
                 freezeOn("field did not show the live edit");
             return performed;
@@ -144,7 +144,7 @@ bool TypedText::catchUp()
         return false;
     m_isDue.setRemainingTime(kLongestMark);
     const bool hasCome = eventually([&] { return (found = owned()) && found->endsWith(mark); }, true);
-    const bool isErased = mayPress() && m_field.backspace();     // a late one, too, is not to stay
+    const bool isErased = mayPress() && m_field.backspace();     // a mark that comes late is erased, too
     const bool hasGone = eventually([&] { return (found = owned()) && !found->contains(mark); });
     if (!isErased || !hasGone)
         m_field.takeOut(mark);

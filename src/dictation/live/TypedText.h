@@ -65,7 +65,7 @@ private:
     std::optional<LiveTyper::Anchor> m_anchor;
     qsizetype m_following = 0;     // units behind the caret when the field last showed the text
     int m_rewrites = 0;
-    QDeadlineTimer m_isDue;     // the last edit
-    QString m_seen;     // in the field, at the last look
-    bool m_isWorking = false;     // so it looked
+    QDeadlineTimer m_isDue;     // the time by which the field has to show the last edit
+    QString m_seen;     // what the field held when it was last looked at
+    bool m_isWorking = false;     // whether the field seemed busy with its keys when it was last looked at
 };

@@ -19,6 +19,6 @@ private:
     const StatusItem& m_item;
     const LiveState& m_state;
     MenuBarOverflow m_overflow;
-    platform::Lifetime m_looks;     // that are still to come
+    platform::Lifetime m_looks;     // ends the looks that are still to come
     platform::Observation m_welcome;
 };

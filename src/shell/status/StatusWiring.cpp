@@ -64,7 +64,7 @@ std::vector<MenuItem> StatusWiring::menuItems()
         Supervisor::shared().reading().message().value_or(TTSClient::isUp() ? L("Reading warm") : L("Reading idle"));
     const auto rows = StatusMenu::statusRows({ dictationWords(), reading },
         !m_state->accessibilityProblem && m_state->voiceKeyWorks, m_settings->dictationEnabled, *m_settings);
-    // Its key is named only once it does something.
+    // The dictation key is named only once the model is there: before that it does nothing.
     MenuItem dictation = MenuItem::label(m_state->dictationModel.isThere() ? rows.dictation : dictationWords());
     dictation.hidden = !m_settings->dictationEnabled || !m_state->canDictate();
     return {
