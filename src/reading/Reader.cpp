@@ -298,25 +298,6 @@ void Reader::tick()
     tell(onWord, range);
 }
 
-void Reader::togglePause()
-{
-    m_stopped = false;
-    if (!m_player) {
-        m_startsWhenRendered = true;
-        if (m_current < m_sentences.size())
-            startCurrent();
-    } else if (m_player->isPlaying()) {
-        m_ticker.reset();
-        m_player->pause();
-        m_isPlaying = false;
-        tell(onState, false);
-    } else if (play()) {
-        tell(onState, true);
-    } else {
-        playerFinished();
-    }
-}
-
 void Reader::pause()
 {
     m_held = true;
@@ -338,8 +319,8 @@ void Reader::resume()
         m_startsWhenRendered = true;
         if (m_current < m_sentences.size())
             startCurrent();
-    } else if (!m_player->isPlaying() && play()) {
-        tell(onState, true);
+    } else if (!m_player->isPlaying()) {
+        play() ? tell(onState, true) : playerFinished();
     }
 }
 

@@ -53,7 +53,6 @@ public:
 
     void start();
     void start(qsizetype offset) override;
-    void togglePause();
     void pause() override;     // also keeps what is still being rendered from starting
     void resume() override;
     void skip(int sentences);

@@ -35,18 +35,18 @@ void readerRenderStall()
     int finished = 0;
     reader.onFinish = [&] { ++finished; };
 
-    reader.togglePause();
+    reader.resume();
     check("reader stall: the first sentence plays", reader.player() && reader.isPlaying());
     if (!reader.player())
         return;
-    reader.togglePause();
+    reader.pause();
     const auto stalls = std::make_shared<std::atomic<bool>>(true);
     reader.player()->setBeforeRender([stalls] {
         if (stalls->exchange(false))
             std::this_thread::sleep_for(std::chrono::seconds(6));
     });
     platform::turnFor(0.1);
-    reader.togglePause();
+    reader.resume();
     check("reader stall: a play the render never answers fails that sentence, not the app",
         reader.currentSentenceIndex() == 1,
         [&] { return "still on the stalled player, playing=" + truth(reader.isPlaying()); });
