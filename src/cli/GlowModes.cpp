@@ -7,7 +7,7 @@
 #include "cli/Modes.h"
 #include "cli/Print.h"
 #include "cli/pictures/Pictures.h"
-#include "dictation/AudioRecorder.h"
+#include "dictation/take/AudioRecorder.h"
 #include "foundation/Log.h"
 #include "panel/glow/HaloWindow.h"
 #include "panel/window/WindowPicture.h"

@@ -9,7 +9,7 @@
 #include "connect/programs/Frontmost.h"
 #include "connect/programs/HotkeyDeclaration.h"
 #include "connect/protocol/ConnectMessage.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 class ConnectConnection;
 

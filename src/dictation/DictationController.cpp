@@ -1,12 +1,12 @@
 #include "dictation/DictationController.h"
 
-#include "dictation/Redo.h"
 #include "dictation/live/LiveDictation.h"
+#include "dictation/take/Redo.h"
 #include "engine/Supervisor.h"
-#include "foundation/EventTapThread.h"
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
+#include "foundation/keys/EventTapThread.h"
+#include "foundation/text/L10n.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 #include <functional>
 #include <memory>
 
-#include "dictation/AudioRecorder.h"
-#include "dictation/HotkeyMonitor.h"
-#include "dictation/LanguageWatch.h"
-#include "dictation/TakeSettling.h"
-#include "dictation/VoiceKeyGestures.h"
-#include "dictation/WritingAhead.h"
+#include "dictation/keys/HotkeyMonitor.h"
+#include "dictation/keys/VoiceKeyGestures.h"
 #include "dictation/live/LiveTakes.h"
+#include "dictation/take/AudioRecorder.h"
+#include "dictation/take/LanguageWatch.h"
+#include "dictation/take/TakeSettling.h"
+#include "dictation/take/WritingAhead.h"
 #include "platform/desktop/Clipboard.h"
 #include "platform/tasks/SerialQueue.h"
 

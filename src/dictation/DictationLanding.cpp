@@ -5,10 +5,10 @@
 #include "dictation/field/Paster.h"
 #include "engine/Supervisor.h"
 #include "foundation/History.h"
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/Selection.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "platform/keys/Trust.h"
 
 using Outcome = LiveSession::Outcome;

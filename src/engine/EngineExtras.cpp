@@ -5,7 +5,7 @@
 
 #include "engine/EngineControl.h"
 #include "engine/Supervisor.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 

@@ -12,9 +12,9 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
-#include "foundation/Numbers.h"
-#include "foundation/PrefsStore.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/PrefsStore.h"
+#include "foundation/settings/Speeds.h"
+#include "foundation/text/Numbers.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 

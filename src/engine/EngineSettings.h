@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine/Supervisor.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 // The speech engine keeps its own copy of voice, speed and pronunciations. Failures are only logged. `push` and `pull`
 // return at once and are for the main thread.

@@ -4,7 +4,7 @@
 
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "platform/system/Load.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"

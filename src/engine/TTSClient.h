@@ -11,7 +11,7 @@
 #include <QString>
 
 #include "engine/EngineState.h"
-#include "foundation/TimedText.h"
+#include "foundation/text/TimedText.h"
 
 // The program's client of the speech engine, a process of its own. Any thread unless it says otherwise.
 namespace TTSClient {

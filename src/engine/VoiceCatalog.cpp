@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "platform/tasks/Notifications.h"
 
 namespace {

@@ -11,8 +11,8 @@
 #include <QString>
 
 #include "engine/VoiceDiscovery.h"
-#include "foundation/Prefs.h"
-#include "foundation/VoiceModel.h"
+#include "foundation/settings/Prefs.h"
+#include "foundation/voices/VoiceModel.h"
 #include "platform/tasks/Lifetime.h"
 
 // Posted on the main thread after each refresh.

@@ -10,8 +10,8 @@
 #include "engine/EngineControl.h"
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
-#include "foundation/LanguageList.h"
-#include "foundation/SystemVoices.h"
+#include "foundation/voices/LanguageList.h"
+#include "foundation/voices/SystemVoices.h"
 #include "platform/tasks/MainLoop.h"
 
 namespace ProviderRegistry {

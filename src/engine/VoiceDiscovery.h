@@ -7,7 +7,7 @@
 
 #include <QString>
 
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/VoiceModel.h"
 #include "platform/tasks/SerialQueue.h"
 
 // Which languages can be read, and with which voices: those of the speech engine and those of the system.

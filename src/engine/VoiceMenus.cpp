@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
-#include "foundation/SystemVoices.h"
+#include "foundation/text/L10n.h"
+#include "foundation/voices/SystemVoices.h"
 
 QString Providers::pickerHeading(Provider provider)
 {

@@ -5,8 +5,8 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
-#include "foundation/VoiceModel.h"
+#include "foundation/settings/Prefs.h"
+#include "foundation/voices/VoiceModel.h"
 
 namespace Providers {
 

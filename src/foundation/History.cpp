@@ -5,7 +5,7 @@
 #include <QJsonObject>
 
 #include "foundation/AppPaths.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
 #include "platform/system/SavedFiles.h"
 #include "platform/tasks/Notifications.h"
 #include "platform/text/Unicode.h"

@@ -6,8 +6,8 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
-#include "reading/Sentence.h"
+#include "foundation/settings/Prefs.h"
+#include "reading/language/Sentence.h"
 
 // A reading as a connected application drives it. Main thread only; ranges and offsets count in the whole text.
 class ConnectPlayback {

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "engine/TTSClient.h"
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "reading/Splitter.h"
+#include "foundation/text/L10n.h"
+#include "reading/language/Splitter.h"
 
 namespace {
 

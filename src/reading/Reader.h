@@ -7,14 +7,14 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/MainLoop.h"
 #include "reading/ConnectPlayback.h"
-#include "reading/ReadingVoices.h"
-#include "reading/RenderAhead.h"
-#include "reading/Sentence.h"
-#include "reading/SpeechPlayer.h"
+#include "reading/language/ReadingVoices.h"
+#include "reading/language/Sentence.h"
+#include "reading/speech/RenderAhead.h"
+#include "reading/speech/SpeechPlayer.h"
 
 // One reading: has its sentences rendered a little ahead of the one that is heard, plays them in order and reports the
 // word under the playhead. Main thread only. `onFinish` and `onError` may destroy the reading, no other callback may.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/BareWord.h"
+#include "foundation/text/BareWord.h"
 
 namespace MixedSpeech {
 

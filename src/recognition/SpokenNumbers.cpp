@@ -6,7 +6,7 @@
 #include <QSet>
 #include <QStringList>
 
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/VoiceModel.h"
 #include "platform/text/Unicode.h"
 #include "recognition/Scripts.h"
 

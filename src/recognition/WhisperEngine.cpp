@@ -10,8 +10,8 @@
 #include <QFile>
 #include <QThread>
 
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
+#include "foundation/text/L10n.h"
 #include "platform/sound/Sound.h"
 #include "platform/system/Load.h"
 #include "platform/tasks/SerialQueue.h"

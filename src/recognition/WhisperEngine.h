@@ -10,7 +10,7 @@
 
 #include <QStringList>
 
-#include "foundation/TimedText.h"
+#include "foundation/text/TimedText.h"
 #include "recognition/WhisperModel.h"
 
 // On-device speech recognition. Making it loads nothing. Every operation blocks until the engine's own thread has done

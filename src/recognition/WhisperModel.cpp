@@ -8,10 +8,10 @@
 #include <QFileInfo>
 
 #include "foundation/AppPaths.h"
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/SetupStatus.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "platform/keys/Trust.h"
 #include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"

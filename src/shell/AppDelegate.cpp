@@ -4,14 +4,14 @@
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
 #include "foundation/Log.h"
-#include "foundation/Numbers.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
+#include "foundation/text/Numbers.h"
 #include "panel/look/Appearances.h"
 #include "platform/system/Bundle.h"
 #include "platform/system/Processes.h"
 #include "platform/text/Languages.h"
 #include "recognition/WhisperModel.h"
-#include "shell/EngineSetup.h"
+#include "shell/services/EngineSetup.h"
 #include "windows/welcome/AccessibilityHelper.h"
 
 AppDelegate::AppDelegate()

@@ -10,7 +10,7 @@
 #include <QStringDecoder>
 
 #include "foundation/AppPaths.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/Speeds.h"
 
 namespace {
 

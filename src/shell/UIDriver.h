@@ -5,7 +5,7 @@
 
 #include <QStringList>
 
-#include "foundation/KeyCombo.h"
+#include "foundation/keys/KeyCombo.h"
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/MainLoop.h"
 

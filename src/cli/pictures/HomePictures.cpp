@@ -4,7 +4,7 @@
 
 #include "cli/Modes.h"
 #include "cli/pictures/Pictures.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
 #include "panel/home/HomeView.h"
 #include "panel/voices/VoicePickerButton.h"
 #include "panel/window/OverlayPanel.h"

@@ -6,7 +6,7 @@
 #include <QString>
 
 #include "cli/Arguments.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 // What the modes that draw pictures have in common.
 namespace Pictures {

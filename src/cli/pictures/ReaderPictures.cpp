@@ -7,13 +7,13 @@
 #include "cli/Modes.h"
 #include "cli/pictures/Pictures.h"
 #include "engine/VoiceMenus.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
 #include "panel/controls/BarButton.h"
 #include "panel/window/OverlayPanel.h"
 #include "panel/window/WindowPicture.h"
 #include "platform/text/Unicode.h"
-#include "reading/MDStyle.h"
-#include "reading/Markdown.h"
+#include "reading/markdown/MDStyle.h"
+#include "reading/markdown/Markdown.h"
 #include "selfcheck/support/Await.h"
 
 namespace {

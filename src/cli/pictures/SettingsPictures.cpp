@@ -9,7 +9,7 @@
 #include "cli/pictures/ConnectionsSample.h"
 #include "cli/pictures/Pictures.h"
 #include "foundation/AppPaths.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
 #include "panel/window/WindowPicture.h"
 #include "selfcheck/support/Await.h"
 #include "selfcheck/support/SampleHistory.h"

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "BuildConfig.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 std::vector<ConnectCatalogEntry> ConnectCatalogEntry::all()
 {

@@ -6,8 +6,8 @@
 
 #include "connect/protocol/ClientText.h"
 #include "foundation/Log.h"
-#include "foundation/Numbers.h"
 #include "foundation/Stopwatch.h"
+#include "foundation/text/Numbers.h"
 #include "platform/system/Processes.h"
 #include "platform/tasks/MainLoop.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "reading/Splitter.h"
+#include "reading/language/Splitter.h"
 
 namespace {
 

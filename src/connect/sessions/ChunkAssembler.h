@@ -4,7 +4,7 @@
 
 #include <QString>
 
-#include "reading/Sentence.h"
+#include "reading/language/Sentence.h"
 
 // Collects the text of one session, which may come in chunks that are cut anywhere, and gives it out in whole sentences.
 class ChunkAssembler {

@@ -7,7 +7,7 @@
 #include "connect/protocol/ReadRequest.h"
 #include "connect/sessions/SessionCommands.h"
 #include "engine/VoiceCatalog.h"
-#include "foundation/Numbers.h"
+#include "foundation/text/Numbers.h"
 #include "reading/Reader.h"
 
 namespace {

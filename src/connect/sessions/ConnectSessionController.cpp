@@ -6,7 +6,7 @@
 #include "engine/Supervisor.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
-#include "reading/ReadingVoices.h"
+#include "reading/language/ReadingVoices.h"
 
 namespace {
 

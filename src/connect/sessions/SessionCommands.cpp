@@ -4,7 +4,7 @@
 #include <variant>
 
 #include "connect/protocol/ReadRequest.h"
-#include "foundation/Numbers.h"
+#include "foundation/text/Numbers.h"
 
 namespace {
 

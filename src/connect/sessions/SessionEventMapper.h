@@ -7,7 +7,7 @@
 
 #include "connect/ConnectModel.h"
 #include "connect/protocol/ConnectMessage.h"
-#include "foundation/TextRange.h"
+#include "foundation/text/TextRange.h"
 
 // Keeps a session's phase, and says which events its client is sent for what happens: none for what changes nothing, none
 // that it did not ask for, none after the end. Ranges count in the whole text.

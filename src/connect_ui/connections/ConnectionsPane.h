@@ -11,7 +11,7 @@
 #include "connect_ui/connections/ConnectionsRow.h"
 #include "connect_ui/connections/PluginSetupPage.h"
 #include "connect_ui/shortcut/ConnectWake.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/controls/SettingsSwitch.h"
 #include "platform/tasks/Lifetime.h"
 #include "platform/tasks/Notifications.h"

@@ -3,8 +3,8 @@
 #include <QBoxLayout>
 #include <QUrl>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Form.h"
 
 namespace {

@@ -5,8 +5,8 @@
 
 #include "connect_ui/ProgramIconView.h"
 #include "connect_ui/ShownText.h"
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Form.h"
 #include "panel/look/AppIcon.h"
 #include "panel/look/Fonts.h"

@@ -5,8 +5,8 @@
 
 #include "connect/sessions/ConnectSessionController.h"
 #include "connect_ui/ShownText.h"
-#include "foundation/L10n.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/Speeds.h"
+#include "foundation/text/L10n.h"
 
 ConnectPillModel ConnectPillModel::of(ConnectSessionController& session)
 {

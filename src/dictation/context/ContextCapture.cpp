@@ -4,7 +4,7 @@
 #include "platform/keys/Trust.h"
 #include "platform/tasks/SerialQueue.h"
 #include "platform/text/Unicode.h"
-#include "reading/LanguageRouter.h"
+#include "reading/language/LanguageRouter.h"
 
 namespace ContextPrompt {
 

@@ -2,7 +2,7 @@
 
 #include "dictation/context/ContextCapture.h"
 #include "dictation/context/WordDiff.h"
-#include "reading/LanguageRouter.h"
+#include "reading/language/LanguageRouter.h"
 
 // Whether a context is offered to the recogniser, and how a text shows that the context has spoiled it. Pure functions.
 namespace ContextPrompt {

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "foundation/Log.h"
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/VoiceModel.h"
 #include "recognition/SpeechModel.h"
 #include "recognition/WhisperModel.h"
 

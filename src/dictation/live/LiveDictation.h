@@ -4,7 +4,7 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 // Which languages can be typed while they are spoken. The takes of all others are pasted at the release.
 namespace LiveDictation {

@@ -1,5 +1,5 @@
 #include "dictation/live/LiveTyper.h"
-#include "foundation/JsonText.h"
+#include "foundation/text/JsonText.h"
 #include "platform/text/Unicode.h"
 
 namespace unicode = platform::unicode;

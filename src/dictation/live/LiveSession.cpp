@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dictation/AudioRecorder.h"
 #include "dictation/live/LiveDictation.h"
+#include "dictation/take/AudioRecorder.h"
 #include "dictation/text/LanguageSwitch.h"
 #include "dictation/text/SpeechText.h"
 #include "foundation/Log.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "dictation/live/LiveTyper.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "recognition/LiveWord.h"
 
 class AudioRecorder;

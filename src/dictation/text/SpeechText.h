@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 namespace SpeechText {
 

@@ -3,8 +3,8 @@
 #include <QMessageBox>
 #include <QPushButton>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 
 // A button is known by this property: a desktop may change the titles (accelerators) and the order of the buttons.
 static constexpr const char* kIndex = "alertIndex";

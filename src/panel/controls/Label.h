@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-#include "foundation/AttributedText.h"
 #include "foundation/Color.h"
+#include "foundation/text/AttributedText.h"
 
 // Plain text that keeps to a number of lines and ends the last one in "…" when there is more.
 class Label : public QLabel {

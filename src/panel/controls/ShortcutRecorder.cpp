@@ -4,8 +4,8 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Fonts.h"
 #include "panel/look/Paper.h"

@@ -4,7 +4,7 @@
 
 #include <QPushButton>
 
-#include "foundation/KeyCombo.h"
+#include "foundation/keys/KeyCombo.h"
 
 // Shows a keyboard shortcut; a click lets the user press another one. While it waits, no key reaches anything else in
 // the program.

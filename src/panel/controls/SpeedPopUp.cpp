@@ -1,7 +1,7 @@
 #include "panel/controls/SpeedPopUp.h"
 
-#include "foundation/L10n.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/Speeds.h"
+#include "foundation/text/L10n.h"
 
 SpeedPopUp::SpeedPopUp(std::function<void(double speed)> onSpeed, QWidget* parent)
     : PopUpButton(parent)

@@ -5,7 +5,7 @@
 #include <QRegion>
 
 #include "foundation/Color.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 class QPainter;
 

@@ -2,8 +2,8 @@
 
 #include <QHBoxLayout>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Alert.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <QString>
 
 #include "foundation/History.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 // All that the Home view shows, in one value.
 struct HomeState {

@@ -5,8 +5,8 @@
 #include <QPainter>
 #include <QPointer>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/home/HomeView.h"
 #include "panel/look/Appearances.h"
 #include "platform/tasks/MainLoop.h"

@@ -11,7 +11,7 @@
 #include <QStyleOption>
 #include <QTranslator>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Fonts.h"
 #include "panel/look/Paper.h"

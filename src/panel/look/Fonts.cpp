@@ -2,7 +2,7 @@
 
 #include <QFontDatabase>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 // Chinese characters that Japanese, Korean and Chinese share are written differently in each.
 static QString eastAsianFamily()

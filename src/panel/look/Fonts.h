@@ -2,7 +2,7 @@
 
 #include <QFont>
 
-#include "foundation/AttributedText.h"
+#include "foundation/text/AttributedText.h"
 
 // The fonts of all views, in pixels, so that a layout is the same on every desktop.
 namespace Fonts {

@@ -4,8 +4,8 @@
 #include <QString>
 #include <QWidget>
 
-#include "foundation/AttributedText.h"
 #include "foundation/Color.h"
+#include "foundation/text/AttributedText.h"
 
 class QPainter;
 

@@ -6,8 +6,8 @@
 #include <QPainter>
 #include <QPainterPath>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/SpeedPopUp.h"
 #include "panel/look/Fonts.h"
 #include "panel/voices/VoicePickerButton.h"

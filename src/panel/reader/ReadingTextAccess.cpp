@@ -1,6 +1,6 @@
 #include "panel/reader/ReadingTextAccess.h"
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/reader/ReadingTextView.h"
 
 void ReadingTextAccess::install()

@@ -7,8 +7,8 @@
 #include <QAbstractScrollArea>
 #include <QTimer>
 
-#include "foundation/AttributedText.h"
-#include "foundation/ReadingHighlight.h"
+#include "foundation/settings/ReadingHighlight.h"
+#include "foundation/text/AttributedText.h"
 #include "panel/reader/ScrollMotion.h"
 
 class TextLayout;

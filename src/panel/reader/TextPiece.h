@@ -7,7 +7,7 @@
 #include <QColor>
 #include <QRectF>
 
-#include "foundation/AttributedText.h"
+#include "foundation/text/AttributedText.h"
 
 class QPainter;
 

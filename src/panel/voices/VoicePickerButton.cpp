@@ -3,9 +3,9 @@
 #include <QHash>
 
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
-#include "foundation/SystemVoices.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
+#include "foundation/voices/SystemVoices.h"
 #include "panel/controls/PopUpAccess.h"
 #include "panel/controls/Popover.h"
 #include "panel/look/Fonts.h"

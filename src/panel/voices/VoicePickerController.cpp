@@ -6,8 +6,8 @@
 #include <QKeyEvent>
 
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/controls/PopUpButton.h"
 #include "panel/controls/SearchField.h"

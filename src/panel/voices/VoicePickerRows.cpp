@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include <QString>
 
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/VoiceModel.h"
 
 class VoiceCatalog;
 

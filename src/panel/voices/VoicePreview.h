@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "platform/tasks/Lifetime.h"
 
 // The one sample that a list of voices or languages plays: which row it belongs to, and how far it has come.

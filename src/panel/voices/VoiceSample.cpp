@@ -12,8 +12,8 @@
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
 #include "platform/text/Unicode.h"
-#include "reading/RunSynthesizer.h"
-#include "reading/SpeechPlayer.h"
+#include "reading/speech/RunSynthesizer.h"
+#include "reading/speech/SpeechPlayer.h"
 
 namespace {
 

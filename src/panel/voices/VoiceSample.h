@@ -4,7 +4,7 @@
 
 #include <QString>
 
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/VoiceModel.h"
 
 // Lets the user hear a voice: it says one sentence about itself, in its own language. One sample plays at a time.
 // Main thread only.

@@ -8,8 +8,8 @@
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Fonts.h"
 #include "panel/look/Paper.h"

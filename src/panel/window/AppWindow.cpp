@@ -12,8 +12,8 @@
 #include <QScreen>
 #include <QWindow>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/look/Fonts.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/desktop/OtherWindows.h"

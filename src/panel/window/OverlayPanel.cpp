@@ -7,8 +7,8 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/home/HomeView.h"
 #include "panel/look/Paper.h"

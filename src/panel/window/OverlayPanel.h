@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/AttributedText.h"
-#include "foundation/ReadingHighlight.h"
+#include "foundation/settings/ReadingHighlight.h"
+#include "foundation/text/AttributedText.h"
 #include "panel/reader/ControlBar.h"
 #include "panel/reader/FollowAlong.h"
 #include "panel/window/AppWindow.h"

@@ -6,8 +6,8 @@
 #include "platform/system/Folders.h"
 #include "platform/text/Unicode.h"
 #include "reading/Reader.h"
-#include "reading/RunSynthesizer.h"
-#include "reading/Splitter.h"
+#include "reading/language/Splitter.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "selfcheck/connect/Groups.h"
 #include "selfcheck/connect/RouterRig.h"
 

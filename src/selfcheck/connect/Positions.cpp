@@ -1,5 +1,5 @@
 // Where sentences and words lie in a client's text, and which events tell it.
-#include "reading/Splitter.h"
+#include "reading/language/Splitter.h"
 #include "selfcheck/connect/Groups.h"
 #include "selfcheck/connect/RouterRig.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/Numbers.h"
 #include "foundation/Tell.h"
+#include "foundation/text/Numbers.h"
 
 namespace ConnectTestsB {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "connect/sessions/ConnectRouter.h"
-#include "foundation/TimedText.h"
+#include "foundation/text/TimedText.h"
 #include "selfcheck/connect/ConnectChecks.h"
 
 // The checks of sessions: a real router without a socket, an engine or sound. Everything happens inside the call.

@@ -3,7 +3,7 @@
 
 #include "connect_ui/consent/ConsentPanel.h"
 #include "connect_ui/consent/ConsentPrompt.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/window/WindowPicture.h"
 #include "selfcheck/connect_ui/Groups.h"

@@ -3,7 +3,7 @@
 #include "connect_ui/pill/ConnectPillController.h"
 #include "connect_ui/pill/ConnectPillView.h"
 #include "foundation/Tell.h"
-#include "reading/ReadingVoices.h"
+#include "reading/language/ReadingVoices.h"
 #include "selfcheck/connect/RouterRig.h"
 #include "selfcheck/connect_ui/Groups.h"
 

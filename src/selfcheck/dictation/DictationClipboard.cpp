@@ -4,7 +4,7 @@
 #include "dictation/DictationController.h"
 #include "dictation/field/Paster.h"
 #include "foundation/History.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "platform/tasks/MainLoop.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/Numbers.h"
+#include "foundation/text/Numbers.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
 

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "dictation/LongTake.h"
+#include "dictation/take/LongTake.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
 

@@ -1,6 +1,6 @@
 #include "dictation/field/TakeSpacing.h"
 
-#include "dictation/HotkeyMonitor.h"
+#include "dictation/keys/HotkeyMonitor.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/dictation/TypedField.h"
 

@@ -1,5 +1,5 @@
-#include "dictation/Redo.h"
 #include "dictation/field/TakeSpacing.h"
+#include "dictation/take/Redo.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
 #include "selfcheck/support/UnitTests.h"

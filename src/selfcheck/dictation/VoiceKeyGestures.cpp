@@ -1,4 +1,4 @@
-#include "dictation/VoiceKeyGestures.h"
+#include "dictation/keys/VoiceKeyGestures.h"
 
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

@@ -7,7 +7,7 @@
 #include "engine/TTSClient.h"
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
-#include "foundation/LanguageList.h"
+#include "foundation/voices/LanguageList.h"
 #include "platform/system/Folders.h"
 #include "platform/tasks/MainLoop.h"
 #include "selfcheck/Suites.h"

@@ -3,10 +3,10 @@
 
 #include "engine/VoiceCatalog.h"
 #include "engine/VoiceDiscovery.h"
-#include "foundation/SystemVoices.h"
-#include "foundation/VoiceModel.h"
+#include "foundation/voices/SystemVoices.h"
+#include "foundation/voices/VoiceModel.h"
 #include "panel/voices/VoicePickerButton.h"
-#include "reading/RunSynthesizer.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
 #include "windows/languages/BetterVoices.h"

@@ -1,9 +1,9 @@
 #include <QJsonArray>
 
 #include "foundation/AppPaths.h"
-#include "foundation/KeyCombo.h"
-#include "foundation/L10n.h"
-#include "foundation/PrefsStore.h"
+#include "foundation/keys/KeyCombo.h"
+#include "foundation/settings/PrefsStore.h"
+#include "foundation/text/L10n.h"
 #include "platform/tasks/Notifications.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

@@ -5,7 +5,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "foundation/PrefsStore.h"
+#include "foundation/settings/PrefsStore.h"
 #include "platform/system/Folders.h"
 #include "platform/system/SavedFiles.h"
 #include "selfcheck/Suites.h"

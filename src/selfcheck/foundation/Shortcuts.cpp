@@ -3,9 +3,9 @@
 
 #include <QProcess>
 
-#include "dictation/HotkeyMonitor.h"
-#include "foundation/EventTapThread.h"
-#include "foundation/Hotkey.h"
+#include "dictation/keys/HotkeyMonitor.h"
+#include "foundation/keys/EventTapThread.h"
+#include "foundation/keys/Hotkey.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/keys/KeyPosting.h"
 #include "platform/keys/KeyReceiver.h"

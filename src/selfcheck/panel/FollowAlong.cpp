@@ -3,7 +3,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/reader/ControlBar.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

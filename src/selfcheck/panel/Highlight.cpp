@@ -5,8 +5,8 @@
 #include <QJsonObject>
 
 #include "foundation/BrandColors.h"
-#include "foundation/Prefs.h"
-#include "foundation/ReadingHighlight.h"
+#include "foundation/settings/Prefs.h"
+#include "foundation/settings/ReadingHighlight.h"
 #include "panel/window/OverlayPanel.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "foundation/KeyCombo.h"
+#include "foundation/keys/KeyCombo.h"
 #include "panel/controls/SegmentedControl.h"
 #include "panel/home/HomeHistory.h"
 #include "panel/home/HomeView.h"

@@ -10,7 +10,7 @@
 #include "panel/window/WindowPicture.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/tasks/MainLoop.h"
-#include "reading/Markdown.h"
+#include "reading/markdown/Markdown.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
 #include "selfcheck/support/UnitTests.h"

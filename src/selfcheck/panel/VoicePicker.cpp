@@ -2,7 +2,7 @@
 #include <QMouseEvent>
 
 #include "engine/VoiceCatalog.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/voices/VoicePickerRows.h"
 #include "panel/voices/VoiceSample.h"
 #include "panel/voices/VoiceTable.h"

@@ -3,7 +3,7 @@
 #include "engine/Supervisor.h"
 #include "platform/system/Folders.h"
 #include "platform/tasks/MainLoop.h"
-#include "reading/Splitter.h"
+#include "reading/language/Splitter.h"
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/FakeEngine.h"

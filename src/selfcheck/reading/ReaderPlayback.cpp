@@ -5,10 +5,10 @@
 #include <QFile>
 #include <QScopedValueRollback>
 
-#include "foundation/Numbers.h"
+#include "foundation/text/Numbers.h"
 #include "platform/tasks/MainLoop.h"
 #include "reading/Reader.h"
-#include "reading/RunSynthesizer.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/RecordedReading.h"
 #include "selfcheck/support/UnitTests.h"

@@ -1,11 +1,11 @@
 
 #include "engine/Supervisor.h"
 #include "foundation/AppPaths.h"
-#include "foundation/SystemVoices.h"
+#include "foundation/voices/SystemVoices.h"
 #include "panel/voices/VoicePreview.h"
 #include "panel/voices/VoiceSample.h"
 #include "platform/system/Folders.h"
-#include "reading/RunSynthesizer.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"

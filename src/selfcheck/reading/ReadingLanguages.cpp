@@ -1,9 +1,9 @@
 #include <map>
 
 #include "engine/VoiceMenus.h"
-#include "reading/LanguageRouter.h"
 #include "reading/Reader.h"
-#include "reading/Splitter.h"
+#include "reading/language/LanguageRouter.h"
+#include "reading/language/Splitter.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
 #include "selfcheck/support/UnitTests.h"

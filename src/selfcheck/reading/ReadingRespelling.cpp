@@ -1,8 +1,8 @@
 #include <map>
 
-#include "reading/BrandSay.h"
-#include "reading/RunSynthesizer.h"
-#include "reading/SpokenText.h"
+#include "reading/speech/BrandSay.h"
+#include "reading/speech/RunSynthesizer.h"
+#include "reading/speech/SpokenText.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
 

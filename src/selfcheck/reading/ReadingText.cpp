@@ -2,9 +2,9 @@
 #include <set>
 
 #include "foundation/BrandColors.h"
-#include "reading/MDStyle.h"
-#include "reading/Markdown.h"
-#include "reading/Splitter.h"
+#include "reading/language/Splitter.h"
+#include "reading/markdown/MDStyle.h"
+#include "reading/markdown/Markdown.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
 #include "selfcheck/support/UnitTests.h"

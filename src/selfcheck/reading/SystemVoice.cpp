@@ -3,12 +3,12 @@
 #include <limits>
 #include <numbers>
 
-#include "foundation/Numbers.h"
 #include "foundation/Stopwatch.h"
-#include "foundation/SystemVoices.h"
+#include "foundation/text/Numbers.h"
+#include "foundation/voices/SystemVoices.h"
 #include "platform/tasks/SerialQueue.h"
-#include "reading/AppleVoice.h"
-#include "reading/RunSynthesizer.h"
+#include "reading/speech/AppleVoice.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"
 #include "selfcheck/support/UnitTests.h"

@@ -1,6 +1,6 @@
-#include "foundation/Numbers.h"
-#include "foundation/VoiceModel.h"
-#include "reading/RunSynthesizer.h"
+#include "foundation/text/Numbers.h"
+#include "foundation/voices/VoiceModel.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
 

@@ -6,7 +6,7 @@
 #include "foundation/AppPaths.h"
 #include "platform/tasks/MainLoop.h"
 #include "platform/tasks/SerialQueue.h"
-#include "reading/RunSynthesizer.h"
+#include "reading/speech/RunSynthesizer.h"
 #include "recognition/WhisperEngine.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Await.h"

@@ -2,7 +2,7 @@
 #include "panel/window/OverlayPanel.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"
-#include "shell/ReadingFlow.h"
+#include "shell/panel/ReadingFlow.h"
 
 // Markup makes the spoken text differ from the shown one; what is lit must be the shown letters of what is spoken.
 void Suites::litLetters()

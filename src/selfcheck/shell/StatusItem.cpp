@@ -2,9 +2,9 @@
 
 #include <QMenu>
 
-#include "foundation/EventTapThread.h"
-#include "foundation/L10n.h"
-#include "foundation/Numbers.h"
+#include "foundation/keys/EventTapThread.h"
+#include "foundation/text/L10n.h"
+#include "foundation/text/Numbers.h"
 #include "panel/glow/HaloWindow.h"
 #include "panel/look/MenuBarIcon.h"
 #include "selfcheck/Suites.h"

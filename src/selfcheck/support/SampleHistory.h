@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "foundation/History.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 // Texts for pictures of histories.
 namespace SampleHistory {

@@ -1,7 +1,7 @@
 #include <QTemporaryDir>
 
-#include "foundation/L10n.h"
-#include "foundation/Numbers.h"
+#include "foundation/text/L10n.h"
+#include "foundation/text/Numbers.h"
 #include "panel/home/HomeState.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/UnitTests.h"

@@ -5,7 +5,7 @@
 
 #include "panel/controls/Label.h"
 #include "panel/window/WindowPicture.h"
-#include "reading/LanguageRouter.h"
+#include "reading/language/LanguageRouter.h"
 #include "selfcheck/Suites.h"
 #include "selfcheck/support/Describe.h"
 #include "selfcheck/support/UnitTests.h"

@@ -1,7 +1,7 @@
 #include "shell/status/AccessibilityAlert.h"
 
-#include "foundation/EventTapThread.h"
-#include "foundation/L10n.h"
+#include "foundation/keys/EventTapThread.h"
+#include "foundation/text/L10n.h"
 
 AccessibilityAlert::AccessibilityAlert(
     std::function<bool()> trusted, const void* sender, std::function<void()> onChange)

@@ -2,8 +2,8 @@
 
 #include "engine/VoiceCatalog.h"
 #include "engine/VoiceMenus.h"
-#include "foundation/Speeds.h"
-#include "reading/ReadingVoices.h"
+#include "foundation/settings/Speeds.h"
+#include "reading/language/ReadingVoices.h"
 
 MenuItem ChoiceMenus::voice(LiveSettings& settings, const QString& text)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/LiveSettings.h"
+#include "shell/state/LiveSettings.h"
 #include "shell/status/StatusMenu.h"
 
 // The status menu's submenus that change a setting.

@@ -3,7 +3,7 @@
 #include <QMessageBox>
 
 #include "foundation/AppPaths.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Alert.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/system/Bundle.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/tasks/Lifetime.h"
-#include "shell/LiveState.h"
+#include "shell/state/LiveState.h"
 #include "shell/status/MenuBarOverflow.h"
 
 class StatusItem;

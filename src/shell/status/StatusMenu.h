@@ -7,8 +7,8 @@
 #include <QImage>
 #include <QString>
 
-#include "foundation/AttributedText.h"
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
+#include "foundation/text/AttributedText.h"
 
 class QMenu;
 

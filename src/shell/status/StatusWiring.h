@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "shell/LiveSettings.h"
-#include "shell/LiveState.h"
+#include "shell/state/LiveSettings.h"
+#include "shell/state/LiveState.h"
 #include "shell/status/MenuBarCheck.h"
 #include "shell/status/StatusItem.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/controls/Alert.h"
 
 // What the user is told about better voices for a language, and which one to take once they are there.

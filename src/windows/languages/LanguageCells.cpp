@@ -3,7 +3,7 @@
 #include <QHBoxLayout>
 #include <QPainter>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Form.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Paper.h"

@@ -7,7 +7,7 @@
 
 #include <QPointer>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/controls/Label.h"
 #include "panel/controls/ListTable.h"
 #include "panel/voices/VoicePreview.h"

@@ -8,8 +8,8 @@
 
 #include "engine/TTSClient.h"
 #include "foundation/AppPaths.h"
-#include "foundation/PrefsStore.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/PrefsStore.h"
+#include "foundation/settings/Speeds.h"
 #include "platform/keys/Trust.h"
 #include "platform/sound/Microphone.h"
 #include "platform/system/Bundle.h"

@@ -8,7 +8,7 @@
 
 #include <QStringList>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 // What a problem report tells of the installation and the computer. Nothing in it was dictated or read aloud.
 namespace IssueReport {

@@ -2,8 +2,8 @@
 
 #include "engine/VoiceCatalog.h"
 #include "foundation/AppPaths.h"
-#include "foundation/PrefsStore.h"
 #include "foundation/Tell.h"
+#include "foundation/settings/PrefsStore.h"
 #include "panel/controls/Alert.h"
 #include "panel/controls/Form.h"
 #include "platform/system/Bundle.h"

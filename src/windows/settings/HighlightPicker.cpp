@@ -5,8 +5,8 @@
 #include <QPainter>
 #include <QPushButton>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/look/Appearances.h"
 #include "panel/look/Paper.h"
 

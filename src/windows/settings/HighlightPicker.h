@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-#include "foundation/ReadingHighlight.h"
+#include "foundation/settings/ReadingHighlight.h"
 
 class QAbstractButton;
 

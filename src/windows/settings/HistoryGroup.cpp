@@ -7,8 +7,8 @@
 #include <QPointer>
 #include <QScrollBar>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Form.h"
 #include "panel/controls/QuietIconButton.h"
 #include "panel/controls/TopAlignedScrollArea.h"

@@ -2,7 +2,7 @@
 
 #include "engine/Supervisor.h"
 #include "engine/TTSClient.h"
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Form.h"
 #include "platform/keys/Trust.h"
 #include "platform/sound/Microphone.h"

@@ -5,7 +5,7 @@
 #include <QSlider>
 
 #include "dictation/live/LiveDictation.h"
-#include "foundation/Speeds.h"
+#include "foundation/settings/Speeds.h"
 #include "panel/controls/Form.h"
 #include "panel/controls/SegmentedControl.h"
 #include "recognition/WhisperModel.h"

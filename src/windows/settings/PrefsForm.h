@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/controls/PopUpButton.h"
 #include "panel/controls/SettingsSwitch.h"
 #include "panel/controls/ShortcutRecorder.h"

@@ -4,7 +4,7 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 
 // The terms that come with the program.
 namespace Terms {

@@ -3,13 +3,13 @@
 #include <QBoxLayout>
 #include <QScopedValueRollback>
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/BrandButton.h"
 #include "panel/reader/ReadingTextView.h"
 #include "panel/window/ReturnKey.h"
-#include "reading/MDStyle.h"
-#include "reading/Markdown.h"
+#include "reading/markdown/MDStyle.h"
+#include "reading/markdown/Markdown.h"
 
 static constexpr QSizeF kSize(640, 670);
 static constexpr double kTextScale = 0.75;     // of the reader's text

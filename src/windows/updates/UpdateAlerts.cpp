@@ -2,7 +2,7 @@
 
 #include <QMessageBox>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Alert.h"
 #include "platform/system/Bundle.h"
 

@@ -1,6 +1,6 @@
 #include "windows/updates/UpdateFailure.h"
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 QString UpdateFailure::sentence() const
 {

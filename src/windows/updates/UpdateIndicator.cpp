@@ -3,7 +3,7 @@
 #include <QJsonObject>
 #include <QVersionNumber>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 
 namespace {
 

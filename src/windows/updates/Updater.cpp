@@ -6,9 +6,9 @@
 #include <QDateTime>
 
 #include "foundation/AppPaths.h"
-#include "foundation/L10n.h"
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "platform/system/Bundle.h"
 #include "platform/tasks/Notifications.h"
 

@@ -3,7 +3,7 @@
 #include <QBoxLayout>
 #include <QShortcut>
 
-#include "foundation/L10n.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/look/AppIcon.h"
 #include "panel/window/AppWindow.h"

@@ -1,7 +1,7 @@
 #include "windows/welcome/TroubleHelp.h"
 
-#include "foundation/L10n.h"
 #include "foundation/Tell.h"
+#include "foundation/text/L10n.h"
 #include "panel/controls/Label.h"
 #include "panel/controls/LinkButton.h"
 #include "windows/welcome/WelcomeViews.h"

@@ -6,7 +6,7 @@
 
 #include <QString>
 
-#include "foundation/Prefs.h"
+#include "foundation/settings/Prefs.h"
 #include "panel/home/HomeView.h"
 
 // All that the Welcome window shows, in one value. Texts are in the interface language.
