@@ -1,6 +1,7 @@
 #include "connect_ui/consent/ConsentPrompt.h"
 
 #include "connect_ui/consent/ConsentPanel.h"
+#include "platform/desktop/FrontWindow.h"
 
 ConsentPrompt::ConsentPrompt()
 {
@@ -26,6 +27,9 @@ void ConsentPrompt::dismiss()
 {
     if (!m_panel)
         return;
+    // A card that was clicked has the keyboard. Some window managers would hand it on to another window of ours.
+    if (const auto worked = m_panel->isActiveWindow() ? platform::frontWindow() : std::nullopt)
+        platform::giveKeyboard(*worked, 0);
     m_panel->orderOut();
     m_panel->deleteLater();     // its own button may be what is running
     m_panel.clear();

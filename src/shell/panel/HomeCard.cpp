@@ -12,6 +12,11 @@ struct Header {
     std::optional<QString> detail {};
 };
 
+bool installsVoices(const Facts& facts)
+{
+    return facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
+}
+
 Header header(const Facts& facts, const Prefs& prefs)
 {
     const bool dictates = prefs.dictationEnabled && facts.program.canDictate();
@@ -19,7 +24,7 @@ Header header(const Facts& facts, const Prefs& prefs)
     if (facts.reading.isFailed())
         return { Status::Attention, L("Needs attention"), facts.reading.message() };
     if (dictates && model.problem)
-        return { Status::Working, L("Setup paused"), model.problem };
+        return { Status::Working, installsVoices(facts) ? L("Setting up") : L("Setup paused"), model.problem };
     if (facts.dictation.isFailed() && model.isThere())
         return { Status::Attention, L("Needs attention"), facts.dictation.message() };
     if (facts.program.dictationFailure && !facts.program.needsMicrophone)
@@ -32,7 +37,7 @@ Header header(const Facts& facts, const Prefs& prefs)
         return { Status::Attention, L("Almost ready") };     // Home has a row for the microphone
     if (!facts.program.shortcutWorks)
         return { Status::Attention, L("Needs attention"), facts.program.shortcutText() };
-    if (facts.reading.kind == EngineState::Kind::Installing || facts.installProgress)
+    if (installsVoices(facts))
         return { Status::Working, L("Setting up") };
     if (dictates && model.isComing())
         return { Status::Working, L("Setting up"), L("Getting dictation ready… %d%%", model.percent()) };
@@ -56,7 +61,7 @@ HomeState state(const Facts& facts, const Prefs& prefs)
     state.status = top.status;
     state.statusTitle = top.title;
     state.statusDetail = top.detail;
-    state.installing = facts.reading.kind == EngineState::Kind::Installing || facts.installProgress;
+    state.installing = installsVoices(facts);
     if (facts.installProgress)
         state.installDetail = L(facts.installProgress->label);
     else if (facts.voices.problem)
