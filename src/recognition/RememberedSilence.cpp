@@ -28,11 +28,15 @@ std::array<Block, 2> blocks(whisper_context* context)
     return { block(0, whisper_model_n_audio_layer(context)), block(1, whisper_model_n_text_layer(context)) };
 }
 
+// The library measures all of a window by its loudest moment, so silence after speech is another input than silence alone:
+// this one, where the speech is as loud as `RememberedSilence::kPeak`.
+constexpr float kBesideSpeech = -0.65F;
+
 bool hearSilence(whisper_context* context, int threads)
 {
-    const std::vector<float> second(WHISPER_SAMPLE_RATE);
-    return whisper_pcm_to_mel(context, second.data(), int(second.size()), threads) == 0
-        && whisper_encode(context, 0, threads) == 0;
+    const int frames = 2 * whisper_n_audio_ctx(context), bands = whisper_model_n_mels(context);
+    const std::vector<float> silence(size_t(frames) * size_t(bands), kBesideSpeech);
+    return whisper_set_mel(context, silence.data(), frames, bands) == 0 && whisper_encode(context, 0, threads) == 0;
 }
 
 }

@@ -14,6 +14,8 @@ struct whisper_context;
 // attends to the whole.
 class RememberedSilence {
 public:
+    static constexpr float kPeak = 0.6F;     // of the speech that it goes with
+
     // The first time it takes as long as hearing 30 s of sound. Where the file cannot be kept, memory holds the silence.
     // False when the library fails.
     bool load(whisper_context* context, const DerivedFile& file, int threads);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kShortest = WHISPER_SAMPLE_RATE * 11 / 10;     // the library refuses less than a second
+constexpr size_t kShortest = WHISPER_SAMPLE_RATE * 11 / 10;     // the library refuses less than a second
 constexpr int kStepsPerSecond = 50;     // of the model's view of the sound
 constexpr int kMargin = 32;     // steps after the sound
 
@@ -29,6 +29,14 @@ whisper_context* open(const QString& path, bool withFlashAttention)
     whisper_context_params params = whisper_context_default_params();
     params.flash_attn = withFlashAttention;
     return whisper_init_from_file_with_params(QFile::encodeName(path).constData(), params);
+}
+
+void makeAsLoud(std::vector<float>& samples, float peak)
+{
+    const auto [lowest, highest] = std::ranges::minmax(samples);
+    if (const float loudest = std::max(-lowest, highest); loudest > 0)
+        for (float& sample : samples)
+            sample *= peak / loudest;
 }
 
 // Whether a phrase is said twice in a row. The copy may begin and end differently.
@@ -105,12 +113,14 @@ SpeechModel::~SpeechModel()
 
 std::optional<SpeechModel::Heard> SpeechModel::listen(std::span<const float> samples, const Request& request)
 {
-    std::vector<float> padded;
-    if (samples.size() < kShortest) {
-        padded.assign(samples.begin(), samples.end());
-        padded.resize(kShortest);
-        samples = padded;
+    std::vector<float> prepared;
+    if (m_silence || samples.size() < kShortest) {
+        prepared.assign(samples.begin(), samples.end());
+        prepared.resize(std::max(samples.size(), kShortest));
+        samples = prepared;
     }
+    if (m_silence)
+        makeAsLoud(prepared, RememberedSilence::kPeak);
     const int fitting = window(samples.size());
     std::optional<Pass> pass = listenOnce(samples, request, fitting);
     if (pass && pass->isDoubtful && fitting < fullWindow()) {
