@@ -185,6 +185,7 @@ void DictationController::endTake()
 // The take ends here, so that nobody speaks on in vain. A press that is no take yet goes on without sound.
 void DictationController::inputLost()
 {
+    platform::expectMainThread();
     if (!m_take) {
         m_refusal = L("No microphone found");
         return;

@@ -70,6 +70,7 @@ void DictationController::settleFirst()
 
 void DictationController::settled(const Take& take, const Settled& result)
 {
+    platform::expectMainThread();
     const QString& text = result.decoded.text;
     const QString& language = result.plan.language;
     if (!text.isEmpty() || !take.redo)
@@ -125,6 +126,7 @@ void DictationController::land(const QString& text, Outcome outcome, const std::
 // The keys went out, but the program has not taken the text, and perhaps never will.
 void DictationController::leftOnClipboard()
 {
+    platform::expectMainThread();
     m_waitingOnClipboard = true;
     m_memory->forget();
     if (m_retained)

@@ -65,6 +65,7 @@ bool send(const QByteArray& settings)
 
 void pushed(int number, bool isTaken)
 {
+    platform::expectMainThread();
     if (number != latestPush)
         return;
     isAnswered = true;
@@ -98,6 +99,7 @@ bool adoptSpeed(Prefs& prefs, double speed)
 
 void Supervisor::EngineSettings::push(const Prefs& prefs)
 {
+    platform::expectMainThread();
     const int number = ++latestPush;
     isAnswered = false;
     pushes().async([number, settings = document(prefs)] {
@@ -122,6 +124,7 @@ void Supervisor::EngineSettings::introduce()
 
 void Supervisor::EngineSettings::pull(std::function<Prefs()> live, std::function<void(const Prefs&)> adopted)
 {
+    platform::expectMainThread();
     if (!TTSClient::isUp())
         return;
     // The engine has not heard of the user's last choice, and its old settings must not undo that.

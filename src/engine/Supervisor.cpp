@@ -152,6 +152,7 @@ void Supervisor::prewarmDictation()
 
 void Supervisor::speedUpDictation()
 {
+    platform::expectMainThread();
     if (!WhisperModel::isInstalled() || std::exchange(m_isSpedUp, true))
         return;
     m_speedingUp.async([this] {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/text/L10n.h"
+#include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 
 namespace {
@@ -72,6 +73,7 @@ bool VoiceCatalog::listIsCached() const
 
 void VoiceCatalog::refresh(std::function<void()> done)
 {
+    platform::expectMainThread();
     if (done)
         m_waiting.push_back(std::move(done));
     if (m_refreshing)
@@ -82,6 +84,7 @@ void VoiceCatalog::refresh(std::function<void()> done)
 
 void VoiceCatalog::refreshIfMissingEngineVoices()
 {
+    platform::expectMainThread();
     if (m_refreshing || shouldRefresh(hasEngineVoices(), listIsCached()))
         refresh();
 }
@@ -100,6 +103,7 @@ void VoiceCatalog::discover()
 
 void VoiceCatalog::take(const ProviderRegistry::Discovery& found)
 {
+    platform::expectMainThread();
     {
         const std::lock_guard lock(m_mutex);
         m_list = std::make_shared<std::vector<LanguageCapability>>(withSharedVoices(found.languages));

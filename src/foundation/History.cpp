@@ -7,6 +7,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/settings/PrefsStore.h"
 #include "platform/system/SavedFiles.h"
+#include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 #include "platform/text/Unicode.h"
 
@@ -82,6 +83,7 @@ HistoryStore::HistoryStore(const QString& file, size_t limit)
 
 void HistoryStore::add(const QString& added)
 {
+    platform::expectMainThread();
     const QString text = added.trimmed();
     if (text.isEmpty())
         return;

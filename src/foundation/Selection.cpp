@@ -96,6 +96,7 @@ bool Selection::isCapturing()
 
 void Selection::outsideCapture(const std::function<void()>& task)
 {
+    platform::expectMainThread();
     if (captures)
         waiting.push_back(task);
     else

@@ -53,6 +53,7 @@ void startNext();
 
 void ended(Model& model, int status)
 {
+    platform::expectMainThread();
     running.reset();
     Log::write(status == Done ? QString("whisper: %1 downloaded").arg(model.name)
                               : QString("whisper: %1 download failed (status %2)").arg(model.name).arg(status));
@@ -151,6 +152,7 @@ void startDownload(Size size, std::function<void()> onEnd)
 
 void stopDownload()
 {
+    platform::expectMainThread();
     for (Model& model : models)
         model.isWanted = false;
     if (running && running->process)

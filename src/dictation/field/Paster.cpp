@@ -183,6 +183,7 @@ Paster::Keys Paster::commandV()
 
 bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool keepOnClipboard, const Place& place)
 {
+    platform::expectMainThread();
     const auto leave = [&](const QString& reason) {
         clipboard.setText(text);
         Log::write("paste: " + reason);

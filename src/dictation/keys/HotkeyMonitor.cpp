@@ -62,6 +62,7 @@ void HotkeyMonitor::tellKeyboard(const KeyCombo& voiceKey)
 
 void HotkeyMonitor::handle(const platform::KeyEvent& event, std::optional<Clock::time_point> seen)
 {
+    platform::expectMainThread();
     if (event.userData == platform::kOwnKey)
         return;
     if (event.type == Type::LeftMouseDown) {

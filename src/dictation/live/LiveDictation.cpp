@@ -6,6 +6,7 @@
 
 #include "foundation/Log.h"
 #include "foundation/voices/VoiceModel.h"
+#include "platform/tasks/MainLoop.h"
 #include "recognition/SpeechModel.h"
 #include "recognition/WhisperModel.h"
 
@@ -59,6 +60,7 @@ bool isSupportedOS()
 
 void prepare(const Prefs& prefs)
 {
+    platform::expectMainThread();
     if (!prefs.liveTyping)
         return;
     for (const QString& language : prefs.dictationLanguages()) {

@@ -168,6 +168,7 @@ void LiveSession::follow(const Plan& given)
 // Once typing has begun only a sure check changes the language, and none does once the take is cut.
 void LiveSession::languageChecked(const std::optional<QString>& language, bool confident, double seconds)
 {
+    platform::expectMainThread();
     const std::optional<QString> disputed = std::exchange(m_disputedBy, std::nullopt);
     const bool confirms = confident && seconds >= kConfirming;
     if (language && language != m_language && m_plan.size() == 1) {

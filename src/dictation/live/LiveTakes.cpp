@@ -32,6 +32,7 @@ void LiveTakes::watch(const std::shared_ptr<LiveTyper>& typer)
 
 void LiveTakes::ended(const LiveTyper& typer)
 {
+    platform::expectMainThread();
     std::erase_if(m_watched, [&typer](const auto& watched) { return watched.get() == &typer; });
     if (m_watched.empty())
         m_activations.reset();

@@ -37,6 +37,7 @@ AudioRecorder::~AudioRecorder()
 
 std::optional<QString> AudioRecorder::start(const std::optional<QString>& simulatedFile)
 {
+    platform::expectMainThread();
     stop();
     m_samples.reserve(kReserved);
     m_peak = 0;
@@ -111,6 +112,7 @@ bool AudioRecorder::openInput()
 
 void AudioRecorder::inputChanged()
 {
+    platform::expectMainThread();
     if (!m_devices)
         return;
     const bool isPresent = platform::microphone::isPresent();

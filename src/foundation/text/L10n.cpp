@@ -13,6 +13,7 @@
 #include "foundation/AppPaths.h"
 #include "foundation/text/StringTable.h"
 #include "platform/system/Bundle.h"
+#include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 #include "platform/text/Languages.h"
 
@@ -141,6 +142,7 @@ AppLanguage language()
 
 void use(AppLanguage language)
 {
+    platform::expectMainThread();
     const AppLanguage before = current().language;
     s_current.store(texts(language), std::memory_order_release);
     if (language != before)

@@ -97,6 +97,7 @@ QString VoiceSample::text(const QString& code, const QString& name, const QStrin
 void VoiceSample::play(
     const VoiceOption& voice, const QString& code, std::function<void(bool playing)> done, std::function<void()> ended)
 {
+    platform::expectMainThread();
     stop();
     platform::inBackground([voice, code, done = std::move(done), ended = std::move(ended), stop = loading.get_token()] {
         if (voice.provider != Provider::Apple)
@@ -113,6 +114,7 @@ void VoiceSample::play(
 
 void VoiceSample::stop()
 {
+    platform::expectMainThread();
     std::exchange(loading, {}).request_stop();
     player.reset();
     tell(std::exchange(onEnded, nullptr));

@@ -178,6 +178,7 @@ bool takeOut(const Element& element, const QString& text)
 
 std::optional<FocusedElement> focusedElement(pid_t process)
 {
+    expectMainThread();
     constexpr double kAllAnswers = 0.1;     // seconds
     using Answer = std::optional<std::optional<FocusedElement>>;
     const auto answer = std::make_shared<Answer>();

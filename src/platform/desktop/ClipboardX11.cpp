@@ -340,12 +340,14 @@ std::unique_ptr<Clipboard> usersClipboard(QClipboard::Mode mode)
 
 Clipboard& Clipboard::selection()
 {
+    expectMainThread();
     static const std::unique_ptr<Clipboard> clipboard = usersClipboard(QClipboard::Selection);
     return *clipboard;
 }
 
 Clipboard& Clipboard::general()
 {
+    expectMainThread();
     static const std::unique_ptr<Clipboard> clipboard = usersClipboard(QClipboard::Clipboard);
     return *clipboard;
 }

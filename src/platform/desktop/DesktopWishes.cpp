@@ -10,6 +10,7 @@
 #include <QDBusVariant>
 #include <QObject>
 
+#include "platform/tasks/MainLoop.h"
 #include "platform/tasks/Notifications.h"
 
 // What the user wishes of all programs, as the desktop's settings portal tells it.
@@ -54,6 +55,7 @@ public:
 private slots:
     void changed(const QString& group, const QString& key, const QDBusVariant& value)
     {
+        expectMainThread();
         m_groups[group][key] = value.variant();
         post(kWishesChanged);
     }

@@ -107,6 +107,7 @@ void askForKeyboard(const FrontWindow& window)
 
 std::optional<FrontWindow> frontWindow()
 {
+    expectMainThread();
     if (!x11::display())
         return std::nullopt;
     static Follower follower;

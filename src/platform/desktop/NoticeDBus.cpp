@@ -8,6 +8,8 @@
 #include <QDBusPendingReply>
 #include <QGuiApplication>
 
+#include "platform/tasks/MainLoop.h"
+
 namespace platform {
 
 namespace {
@@ -27,6 +29,7 @@ QDBusPendingCall call(const QString& method, const QVariantList& arguments)
 
 void showNotice(const QString& title, const QString& text, std::function<void()> unseen)
 {
+    expectMainThread();
     constexpr int kUsualTime = -1;
     const QString entry = QGuiApplication::desktopFileName();     // also the name of the icon
     auto* answer = new QDBusPendingCallWatcher(call("Notify",

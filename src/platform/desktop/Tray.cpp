@@ -11,6 +11,7 @@
 #include <QStringList>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/tasks/MainLoop.h"
 
 namespace platform {
 
@@ -39,6 +40,7 @@ public:
 private slots:
     void look()
     {
+        expectMainThread();
         if (!m_task || !hasTray())
             return;
         const std::function<void()> task = std::exchange(m_task, {});

@@ -89,6 +89,7 @@ private:
 
 std::unique_ptr<AudioInput> AudioInput::open(int sampleRate, Deliver deliver)
 {
+    expectMainThread();
     if (!PulseServer::shared().connect() || !microphone::isPresent())
         return nullptr;
     auto input = std::make_unique<AudioInputPulse>(std::move(deliver));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/sound/PulseServer.h"
+#include "platform/tasks/MainLoop.h"
 
 namespace platform {
 
@@ -25,6 +26,7 @@ void AudioOutput::prepare()
 
 std::unique_ptr<AudioOutput> AudioOutput::open(int sampleRate, Fill fill)
 {
+    expectMainThread();
     if (auto output = openPulseOutput(sampleRate, fill))
         return output;
     return openNullOutput(sampleRate, std::move(fill), secondsToWaitForServer());

@@ -124,6 +124,7 @@ void RenderAhead::renderNext()
 // `before` is the audio that the sentence had when its next part was begun.
 void RenderAhead::take(size_t index, const std::optional<QString>& before, const RenderedSentence& result)
 {
+    platform::expectMainThread();
     m_underWay.reset();
     // One text that took no time, as when another voice stepped in, says little of the next.
     if (result.secondsPerLetter)

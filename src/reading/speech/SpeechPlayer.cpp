@@ -7,6 +7,7 @@
 #include "foundation/Log.h"
 #include "foundation/Tell.h"
 #include "platform/sound/StretchedSound.h"
+#include "platform/tasks/MainLoop.h"
 
 // What the output's thread reads while the main thread may change it.
 struct SpeechPlayer::Controls {
@@ -173,6 +174,7 @@ void SpeechPlayer::openOutput()
 
 void SpeechPlayer::finished()
 {
+    platform::expectMainThread();
     stop();
     m_heldTime = duration();
     tell(onFinish);
@@ -180,6 +182,7 @@ void SpeechPlayer::finished()
 
 void SpeechPlayer::outputLost()
 {
+    platform::expectMainThread();
     const bool wasPlaying = m_isPlaying;
     m_heldTime = currentTime();
     Log::write(QString("reader: output changed, resuming at %1s").arg(m_heldTime, 0, 'f', 2));

@@ -137,6 +137,7 @@ void Updater::check(Check kind)
 
 void Updater::found(Check kind, const std::optional<UpdateItem>& newest)
 {
+    platform::expectMainThread();
     m_heldOffer.reset();
     if (!newest || !UpdateIndicator::isNewer(newest->version, bundle::version())) {
         Log::write("updater: up to date");
@@ -165,6 +166,7 @@ void Updater::found(Check kind, const std::optional<UpdateItem>& newest)
 
 void Updater::failed(Check kind, const UpdateFailure& failure)
 {
+    platform::expectMainThread();
     Log::write("updater: could not check: " + failure.detail);
     const QString why = failure.kind == UpdateFailure::Kind::Feed ? ' ' + failure.sentence() : QString();
     if (kind == Check::Quiet)
@@ -213,6 +215,7 @@ void Updater::install(const UpdateItem& item)
 
 void Updater::prepared(const std::optional<UpdateFailure>& failure)
 {
+    platform::expectMainThread();
     if (failure)
         return giveUp(*failure);
     m_isPrepared = true;
