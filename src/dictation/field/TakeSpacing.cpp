@@ -24,7 +24,8 @@ std::u32string visible(const QString& text)
 bool isOpeningMark(char32_t character)
 {
     const QChar::Category category = QChar::category(character);
-    return category == QChar::Punctuation_Open || category == QChar::Punctuation_InitialQuote;
+    return category == QChar::Punctuation_Open || category == QChar::Punctuation_InitialQuote || character == U'¿'
+        || character == U'¡';
 }
 
 bool isStraightQuote(char32_t character)

@@ -40,6 +40,8 @@ void englishRules()
             { "en before a digit", "We need", "3 more chairs." },
             { "en before an opening quote", "He said:", "\"Hello.\"" },
             { "en before an opening bracket", "Done.", "(Mostly.)" },
+            { "es before a question", "Hola.", "¿Cómo estás?" },
+            { "es before an exclamation", "Hola.", "¡Qué bien!" },
         });
     for (const QString mark : { "!", "?", ",", ":", ";" })
         checkRules(true, { { "en after " + mark, "Wait" + mark, "Then go." } });
@@ -54,6 +56,7 @@ void englishRules()
             { "after an opening bracket", "It works (", "mostly)" },
             { "after an opening curly quote", "He said “", "hi" },
             { "after an opening straight quote", "He said \"", "hi" },
+            { "after an opening question mark", "Hola. ¿", "Cómo estás?" },
             { "before an opening quote with no word after it", "Nora.", "\"" },
             { "before an empty take", "Nora.", "" },
         });
