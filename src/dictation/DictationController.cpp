@@ -143,6 +143,8 @@ void DictationController::commitTake()
         [this] { return m_watch ? m_watch->evidence() : TakeLanguage::Evidence(); });
     readContext();
     beginLive();
+    if (!m_live.recording())
+        rememberField();
     tell(onActive, true);
 }
 

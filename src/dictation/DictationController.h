@@ -96,6 +96,7 @@ private:
 
     // While the key is held: DictationLive.cpp
     void readContext();
+    void rememberField();
     void beginLive();
     void followLanguages(LiveSession& session);
     void takeLiveTextBack(const LiveTakes::Session& session);

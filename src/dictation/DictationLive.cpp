@@ -1,5 +1,6 @@
 #include "dictation/DictationController.h"
 
+#include "dictation/field/TakeSpacing.h"
 #include "dictation/live/LiveDictation.h"
 #include "foundation/Tell.h"
 #include "platform/system/Programs.h"
@@ -18,6 +19,19 @@ void DictationController::readContext()
     const QString app = window ? platform::programs::idOf(*window) : "unknown";
     m_take->context = ContextPrompt::atPress(
         app, [app, pid = window ? window->process : 0] { return ContextPrompt::capture(pid, app); });
+}
+
+// The program may be too busy to tell when the take lands.
+void DictationController::rememberField()
+{
+    const auto window = simulatedField || onDryRun ? std::nullopt : platform::typingWindow();
+    if (!window || !m_settling.empty())
+        return;
+    m_queue.async([memory = m_memory, pid = window->process, epoch = m_memory->currentEpoch()] {
+        const auto [spot, before] = TakeSpacing::read(pid);
+        if (before && !memory->tail(spot))
+            memory->landed(*before, spot, epoch);
+    });
 }
 
 void DictationController::beginLive()

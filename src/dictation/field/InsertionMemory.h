@@ -4,7 +4,8 @@
 
 #include "dictation/field/AXField.h"
 
-// How the last take ended and where, for fields that cannot be read. Any key or click makes it void. Any thread.
+// How the last take ended and where, or else what stood before the caret at the press, for fields that cannot be read when
+// a take lands. Any key or click makes it void. Any thread.
 class InsertionMemory {
 public:
     struct Spot {
