@@ -64,7 +64,7 @@ void DictationController::settleFirst()
     });
     m_queue.async([take, done] {
         const platform::Task land = std::bind_front(done, TakeSettling::settle(*take));
-        platform::onMain([land] { Selection::outsideCapture(land); });
+        platform::onMain([land] { Paster::afterDelivery([land] { Selection::outsideCapture(land); }); });
     });
 }
 

@@ -52,59 +52,44 @@ public:
 
     void borrow(Clipboard& clipboard, const ClipboardContent& afterwards)
     {
-        offer(clipboard);
+        clipboard.offer(m_text, m_place.lead, m_place.window ? m_place.window->process : 0, [weak = weak_from_this()] {
+            if (const auto delivery = weak.lock())
+                delivery->fetched();
+        });
         m_loans.push_back(std::make_shared<Loan>(Loan { &clipboard, afterwards, clipboard.changeCount() }));
         loans[&clipboard] = m_loans.back();
     }
 
-    // Whether the window still has to fetch it.
-    bool isDueIn(const Paster::Window& window) const
-    {
-        return !m_isFetched && window && m_place.window && window->id == m_place.window->id && !m_loans.empty()
-            && std::ranges::all_of(m_loans, &Loan::isUntouched);
-    }
-
-    // More for the keys that are on their way already: others would paste the same clipboard once more.
-    void append(const QString& text, const QString& lead, const std::optional<ClipboardContent>& afterwards)
-    {
-        m_text += lead + text;
-        for (const std::shared_ptr<Loan>& loan : m_loans) {
-            offer(*loan->clipboard);
-            loan->changeCount = loan->clipboard->changeCount();
-            loan->afterwards = afterwards.value_or(loan->afterwards);
-        }
-        await();
-    }
-
     void await()
     {
-        m_patience = platform::after(kLongestLoan, [self = shared_from_this()] {
-            const platform::Timer over = std::exchange(self->m_patience, nullptr);
+        platform::onMainAfter(kLongestLoan, [self = shared_from_this()] {
+            if (self->m_isFetched)
+                return;
             // Some clipboard managers take every text over at once, and the program then fetches it from them.
             const bool isThere = std::exchange(self->m_loans, {}).front()->isUntouched();
             Log::write(isThere ? "paste: the program has not fetched the text — left in clipboard"
                                : "paste: another program has written to the clipboard before the text was fetched");
             if (isThere)
                 tell(self->m_place.onUnfetched);
+            tell(std::exchange(self->m_next, {}));
         });
+    }
+
+    // The program would fetch the next text in place of this one.
+    bool holdsBack(const platform::Task& next)
+    {
+        const bool isOut = !m_loans.empty() && m_loans.front()->isUntouched();
+        if (isOut)
+            m_next = next;
+        return isOut;
     }
 
 private:
-    void offer(Clipboard& clipboard)
-    {
-        clipboard.offer(m_text, m_place.lead, m_place.window ? m_place.window->process : 0, [weak = weak_from_this()] {
-            if (const auto delivery = weak.lock())
-                delivery->fetched();
-        });
-    }
-
     void fetched()
     {
-        if (std::exchange(m_isFetched, true))
-            return;
-        platform::onMainAfter(
-            kBorrowed, [self = shared_from_this()] { Selection::outsideCapture([self] { self->giveBack(); }); });
-        m_patience = nullptr;
+        if (!std::exchange(m_isFetched, true))
+            platform::onMainAfter(
+                kBorrowed, [self = shared_from_this()] { Selection::outsideCapture([self] { self->giveBack(); }); });
     }
 
     void giveBack()
@@ -112,13 +97,14 @@ private:
         for (const std::shared_ptr<Loan>& loan : std::exchange(m_loans, {}))
             if (loan->isUntouched())
                 loan->clipboard->setContent(loan->afterwards);
+        tell(std::exchange(m_next, {}));
     }
 
-    QString m_text;
+    const QString m_text;
     const Paster::Place m_place;
     std::vector<std::shared_ptr<Loan>> m_loans;
     bool m_isFetched = false;
-    platform::Timer m_patience;
+    platform::Task m_next;
 };
 std::weak_ptr<Delivery> lastDelivery;
 
@@ -196,12 +182,6 @@ bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool
 
     const qsizetype characters = platform::unicode::characterCount(place.lead + text);
     const ClipboardContent transcript { .formats = { { "text/plain", text.toUtf8() } } };
-    if (const auto last = lastDelivery.lock(); last && last->isDueIn(place.window)) {
-        last->append(text, place.lead, keepOnClipboard ? std::optional(transcript) : std::nullopt);
-        Log::write(
-            QString("paste: the program has yet to fetch the text before, and gets both (%1 chars)").arg(characters));
-        return true;
-    }
     const ClipboardContent before = keepOnClipboard ? transcript : usersContent(clipboard);
     if (!before.isWhole && type(place.lead + text, place)) {
         Log::write(QString("paste: the clipboard cannot be kept — typed instead (%1 chars)").arg(characters));
@@ -209,7 +189,6 @@ bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool
     }
     const Chord pasting = chord(place.window);
     const auto delivery = std::make_shared<Delivery>(text, place);
-    lastDelivery = delivery;
     delivery->borrow(clipboard, before.isWhole ? before : transcript);
     if (pasting.pastesSelection)
         delivery->borrow(Clipboard::selection(), usersContent(Clipboard::selection()));
@@ -217,5 +196,12 @@ bool Paster::paste(const QString& text, bool trusted, Clipboard& clipboard, bool
         return leave("the program in front gets no keys — left text in clipboard");
     Log::write(QString("paste: sent Ctrl+V (%1 chars)").arg(characters));
     delivery->await();
+    lastDelivery = delivery;
     return true;
+}
+
+void Paster::afterDelivery(const platform::Task& next)
+{
+    if (const std::shared_ptr<Delivery> last = lastDelivery.lock(); !last || !last->holdsBack(next))
+        next();
 }

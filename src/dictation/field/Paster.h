@@ -8,6 +8,7 @@
 #include "platform/desktop/FrontWindow.h"
 #include "platform/keys/KeyPosting.h"
 #include "platform/keys/Keys.h"
+#include "platform/tasks/MainLoop.h"
 
 // Puts text into the program in front as the user would: over the clipboard. Main thread only; never turns the loop.
 namespace Paster {
@@ -35,5 +36,8 @@ Keys commandV();
 // alone, and the text is typed.
 bool paste(const QString& text, bool trusted, platform::Clipboard& clipboard = platform::Clipboard::general(),
     bool keepOnClipboard = false, const Place& place = {});
+
+// Runs the one task that is to paste next: at once, or when the program has fetched the last text or is given up.
+void afterDelivery(const platform::Task& next);
 
 }

@@ -31,6 +31,13 @@ void Suites::dictationClipboard()
     platform::turnFor(kUntilRestored);
     check("two pastes 0.1 s apart give the first content back", clipboard.content() == rich);
 
+    paste("a transcript");
+    std::optional<platform::ClipboardContent> found;
+    Paster::afterDelivery([&] { found = clipboard.content(); });
+    const bool waits = !found;
+    platform::turnFor(kUntilRestored);
+    check("the next take waits until the program has the last one", waits && found == rich);
+
     clipboard.setContent({});
     paste("temporary transcript");
     platform::turnFor(kUntilRestored);
