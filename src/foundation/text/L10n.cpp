@@ -189,4 +189,9 @@ QString format(const QString& english, const QVariantList& arguments)
     return result += QStringView(format).mid(copied);
 }
 
+QString joined(const QString& sentence, const QString& next)
+{
+    return sentence + (sentence.endsWith(u'。') ? "" : " ") + next;
+}
+
 }

@@ -53,6 +53,9 @@ QString string(const QString& english);
 // language writes them.
 QString format(const QString& english, const QVariantList& arguments);
 
+// One sentence behind another; Japanese and Chinese put no space between them.
+QString joined(const QString& sentence, const QString& next);
+
 template <typename Value> QVariant argument(const Value& value)
 {
     if constexpr (std::is_integral_v<Value>)

@@ -66,7 +66,7 @@ HomeState state(const Facts& facts, const Prefs& prefs)
         state.installDetail = L(facts.installProgress->label);
     else if (facts.voices.problem)
         state.installDetail =
-            *facts.voices.problem + ' ' + L("The system's voices read meanwhile. The next start tries again.");
+            L10n::joined(*facts.voices.problem, L("The system's voices read meanwhile. The next start tries again."));
     state.needsAccessibility = facts.program.accessibilityProblem.has_value();
     state.needsMicrophone = facts.program.needsMicrophone && prefs.dictationEnabled;
     state.canChooseMicrophone = facts.canChooseMicrophone;

@@ -80,9 +80,9 @@ std::optional<QString> estimate(const std::optional<double>& seconds)
 std::optional<QString> whatHasStopped(const WelcomeState& state)
 {
     if (state.voicesProblem)
-        return *state.voicesProblem + ' ' + L("The system's voices read meanwhile. The next start tries again.");
+        return L10n::joined(*state.voicesProblem, L("The system's voices read meanwhile. The next start tries again."));
     if (state.modelProblem)
-        return *state.modelProblem + ' ' + L("Dictation turns on when the download finishes.");
+        return L10n::joined(*state.modelProblem, L("Dictation turns on when the download finishes."));
     return std::nullopt;
 }
 
