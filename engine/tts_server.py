@@ -5,8 +5,10 @@ import logging
 import logging.handlers
 import os
 import signal
+import socket
 import socketserver
 import threading
+from collections.abc import Callable
 from dataclasses import dataclass
 from pathlib import Path
 
@@ -76,14 +78,14 @@ def run(options: Options) -> None:
     http = serve_http(options.port, control, activity)
     socket_path = options.folder / "tts.sock"
     speech = SpeechServer(socket_path, narrator, control, activity)
-    when_told_to_end(lambda *_: leave_at_once(narrator, socket_path, pid_file))
+    when_told_to_end(lambda: leave_at_once(narrator, socket_path, pid_file))
     threading.Thread(target=speech.serve_forever, daemon=True).start()
     log.info("ready with %d voices", len(narrator.voices))
 
     activity.wait_until_idle(options.idle_seconds)
     log.info("idle for %.0f s, ending", options.idle_seconds)
     # From here on a new engine may start beside this one, which still answers whoever came before.
-    when_told_to_end(signal.SIG_DFL)  # socket and pid file may be the new one's
+    handle_endings(signal.SIG_DFL)  # socket and pid file may be the new one's
     narrator.sweep()
     if http:
         http.shutdown()
@@ -128,7 +130,22 @@ def serve_http(port: int, control: Control, activity: Activity) -> socketserver.
     return server
 
 
-def when_told_to_end(handler) -> None:
+def when_told_to_end(leave: Callable[[], None]) -> None:
+    """On a thread of its own: the main one may be going to sleep just then, and would hear of the signal only afterwards."""
+    told, telling = socket.socketpair()
+    telling.setblocking(False)
+    signal.set_wakeup_fd(telling.fileno())
+
+    def wait() -> None:
+        with telling:
+            told.recv(1)
+        leave()
+
+    threading.Thread(target=wait, daemon=True).start()
+    handle_endings(lambda *_: None)  # without one there is no waking up
+
+
+def handle_endings(handler) -> None:
     for number in (signal.SIGTERM, signal.SIGINT, signal.SIGHUP):
         signal.signal(number, handler)
 
