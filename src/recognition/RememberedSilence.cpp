@@ -29,7 +29,8 @@ std::array<Block, 2> blocks(whisper_context* context)
 }
 
 // The library measures all of a window by its loudest moment, so silence after speech is another input than silence alone:
-// this one, where the speech is as loud as `RememberedSilence::kPeak`.
+// this one, where the speech is as loud as `RememberedSilence::kPeak`. The files that users keep do not tell the value that
+// they were made with: they need another name when it changes.
 constexpr float kBesideSpeech = -0.65F;
 
 bool hearSilence(whisper_context* context, int threads)

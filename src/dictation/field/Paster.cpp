@@ -19,7 +19,6 @@ using platform::ClipboardContent;
 
 namespace {
 
-constexpr int64_t kInsert = 114;
 constexpr double kBorrowed = 0.5;     // seconds that a program gets to read the clipboard, once it has begun
 constexpr double kLongestLoan = 5;     // when it does not begin
 
@@ -128,7 +127,7 @@ Chord chord(const Paster::Window& window)
 {
     const bool isTerminal = window && hasTerminalFocus(*window);
     if (!platform::keyboardHasLetters() || (window && platform::pastesOnlySelection(*window)))
-        return { kInsert, platform::kShiftFlag, isTerminal };
+        return { platform::kInsertKey, platform::kShiftFlag, isTerminal };
     return { platform::kVKey, platform::kControlFlag | (isTerminal ? uint64_t(platform::kShiftFlag) : 0) };
 }
 

@@ -157,8 +157,7 @@ bool KeyCombo::isModifier() const
 
 bool KeyCombo::isCopyOrPaste() const
 {
-    constexpr uint16_t kC = 8, kV = 9;
-    return mods == Control && (keyCode == kC || keyCode == kV);
+    return mods == Control && (keyCode == platform::kCKey || keyCode == platform::kVKey);
 }
 
 uint64_t KeyCombo::heldFlag() const

@@ -23,6 +23,7 @@ inline constexpr int64_t kUnknownKey = -1;     // a key that has no virtual key 
 enum VirtualKey : int64_t {
     kAKey = 0,
     kSKey = 1,
+    kCKey = 8,
     kVKey = 9,
     kWKey = 13,
     kRKey = 15,
@@ -46,6 +47,7 @@ enum VirtualKey : int64_t {
     kF16Key = 106,
     kF14Key = 107,
     kF15Key = 113,
+    kInsertKey = 114,
 };
 
 struct KeyEvent {
